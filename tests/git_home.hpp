@@ -3,12 +3,16 @@
 
 #include "tests/temporary_folder.hpp"
 
+#include <optional>
+
 namespace folvane {
+
+inline std::optional<TemporaryFolder> made_git_home; // tests/main.cpp takes it away: it ends the program without destructors
 
 // The library looks for it only once, so it serves the whole program. Each call puts Ann Ott's settings back.
 inline TemporaryFolder const& git_home()
 {
-    static TemporaryFolder const home;
+    auto const& home = made_git_home ? *made_git_home : made_git_home.emplace();
     setenv("HOME", home.path.c_str(), 1);
     setenv("XDG_CONFIG_HOME", home.path.c_str(), 1);
     home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n");

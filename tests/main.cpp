@@ -1,4 +1,5 @@
 #include "base/apart.hpp"
+#include "tests/git_home.hpp"
 
 #include <clocale>
 #include <cstdio>
@@ -27,6 +28,9 @@ int main(int argument_count, char** arguments)
     status |= __lsan_do_recoverable_leak_check();
 #endif
     // Typesets may still be under way, and must not meet statics that are gone. The program ends in the same way.
+    std::error_code ignored;
+    if (auto const& home = folvane::made_git_home)
+        std::filesystem::remove_all(home->path, ignored);
     std::cout.flush();
     std::fflush(nullptr);
     std::_Exit(status);

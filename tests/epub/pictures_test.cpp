@@ -21,7 +21,7 @@ std::string const pictures_folder = "tests/data/pictures/";
 std::string judgement_of(BookFolder const& book)
 {
     auto const report = book.path / "report.txt";
-    static_cast<void>(std::system(("java -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.path / "build/book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
+    static_cast<void>(std::system(("java -XX:-UsePerfData -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.path / "build/book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
     return book.read("report.txt");
 }
 
@@ -56,7 +56,7 @@ TEST(EpubPictures, HoldNothingThatReadingSystemsRefuse)
             EXPECT_TRUE(!name.contains("inks") || picture_info(picture)->channels != 4);
             EXPECT_TRUE(!name.contains("linked") || picture.contains("data:image/png;base64,"));
         }
-        if (!std::string_view(settings).empty() && std::system("java -version > /dev/null 2>&1") == 0) { // it takes its time
+        if (!std::string_view(settings).empty() && std::system("java -XX:-UsePerfData -version > /dev/null 2>&1") == 0) { // it takes its time
             EXPECT_THAT(judgement_of(book), HasSubstr("No errors or warnings detected."));
         }
     }

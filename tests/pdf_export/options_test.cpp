@@ -90,7 +90,7 @@ TEST(Standards, AValidatorAcceptsTheArchive)
     with_bookmark.info.title = "On two\nlines\x01";
     with_bookmark.info.description = "With\ta tab";
     for (auto const& archived : { document, with_bookmark })
-        EXPECT_THAT(output_of("java -cp " + class_path + " org.apache.pdfbox.preflight.Validator_A1b FILE", exported(archived, options)),
+        EXPECT_THAT(output_of("java -XX:-UsePerfData -cp " + class_path + " org.apache.pdfbox.preflight.Validator_A1b FILE", exported(archived, options)),
             HasSubstr("is a valid PDF/A-1b file"));
 }
 

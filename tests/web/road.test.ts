@@ -174,7 +174,7 @@ function everyFileHasTheRightWords(): void {
 
 function theJudgesFindNothing(): void {
   for (const file of ["the-long-road.pdf", "the-long-road-cover.pdf"]) judge(`qpdf --check ${file}`)
-  judge("java -jar /usr/share/java/epubcheck.jar --failonwarnings the-long-road.epub")
+  judge("java -XX:-UsePerfData -jar /usr/share/java/epubcheck.jar --failonwarnings the-long-road.epub")
   assert.equal(judge("git fsck --strict --no-dangling 2>&1"), "")
 }
 

@@ -60,7 +60,7 @@ std::string text_of_ebook(SmallBook const& book)
 std::string judgement_of_ebook(SmallBook const& book)
 {
     auto const report = book.folder.path / "report.txt";
-    static_cast<void>(std::system(("java -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.folder.path / "book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
+    static_cast<void>(std::system(("java -XX:-UsePerfData -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.folder.path / "book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
     return book.folder.read("report.txt");
 }
 
