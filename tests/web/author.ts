@@ -48,7 +48,7 @@ export class Author {
   // Gives all the words of the first such element that has these.
   async sees(selector: string, words = ""): Promise<string> {
     const look = `${findShown}\nreturn found && { text: found.textContent }`
-    return (await this.waitsFor(`“${words}” in ${selector}`, () => this.program.run<{ text: string } | null>(look, selector, words))).text
+    return (await this.waitsFor(`“${words}” in ${selector}`, () => this.program.run<{ text: string } | null>(look, selector, words).catch(() => null))).text // a page that gives way has no answer
   }
 
   async presses(words: string, selector = "button"): Promise<void> {

@@ -14,6 +14,8 @@ function copyOfSherlock(desktop: Desktop, name: string): string {
 }
 
 const chaptersAreListed = "return location.href.startsWith('folvane://app/') && document.querySelectorAll('#tab-outline .fv-item').length > 11"
+// The welcome page has no answer while it gives way.
+const showsTheBook = (program: Program): Promise<boolean> => until("the book page", () => program.run<boolean>(chaptersAreListed).catch(() => false))
 
 test("A recent book opens with its title and chapters, keeps what is typed, and the menu ends the program", async t => {
   const desktop = await Desktop.open(t)
@@ -24,7 +26,7 @@ test("A recent book opens with its title and chapters, keeps what is typed, and 
   await program.text("#recent-list button")
   const began = Date.now()
   await program.click("#recent-list button")
-  await until("the book page", () => program.run<boolean>(chaptersAreListed))
+  await showsTheBook(program)
   t.diagnostic(`From the press to the list of chapters: ${Date.now() - began} ms`)
   assert.match(await program.text("body"), /The Adventures of Sherlock Holmes/)
   assert.match(await program.text("#tab-outline"), /A Scandal in Bohemia[^]*The Adventure of the Copper Beeches/)
@@ -129,7 +131,7 @@ test("The program outlives a slow choice in a file dialog", async t => {
     await desktop.windowAbove(() => desktop.chooseMenu("open-book"))
     await pause(12_000)
     await new Author(desktop, program).answersDialog("Open a book", join(book, "book.toml"))
-    await until("the book page", () => program.run<boolean>(chaptersAreListed))
+    await showsTheBook(program)
     await pause(20_000)
     assert.ok(desktop.isRunning())
   }
