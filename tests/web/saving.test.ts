@@ -91,6 +91,8 @@ test("after a reload the author is at the same line", async t => {
   const book = await openBook(t, { copyOf: "tests/data/books/sherlock" })
   const { page } = book
   await openChapter(page, "A Case of Identity")
+  await page.waitForSelector(".ProseMirror:focus")
+  await page.evaluate(() => new Promise(requestAnimationFrame)) // the cursor comes into view
   const scrollTop = (): Promise<number> => page.evaluate(() => document.getElementById("editor")!.scrollTop)
   await page.evaluate(() => (document.getElementById("editor")!.scrollTop = 5000))
   await page.waitForTimeout(500)

@@ -1,5 +1,5 @@
 // From a screen back into the text.
-import { openFile } from "../chapter/chapter.js"
+import { currentFile, openFile } from "../chapter/chapter.js"
 import { withoutTheText } from "../chapter/keyboard.js"
 import { closeScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
@@ -15,8 +15,9 @@ export const chapterFile = (name: string): string | undefined =>
 export async function writeInChapter(path: string, then = (): void => {}): Promise<boolean> {
   let isOpen = false
   const open = async (): Promise<void> => {
+    const wasOpen = path === currentFile()
     isOpen = await openFile(path)
-    await new Promise(requestAnimationFrame) // the chapter that was open goes back to its place
+    if (wasOpen) await new Promise(requestAnimationFrame) // it goes back to its place
   }
   await withoutTheText(open, () => void (isOpen && then()))
   return isOpen
