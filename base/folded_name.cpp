@@ -20,6 +20,8 @@ static std::string normalised(std::string_view name, icu::Normalizer2 const* (*f
 
 std::string folded_name(std::string_view name) { return normalised(name, icu::Normalizer2::getNFKCCasefoldInstance); }
 
+std::string decomposed_name(std::string_view name) { return normalised(name, icu::Normalizer2::getNFDInstance); }
+
 std::string composed_name(std::string_view name)
 {
     auto const is_plain = [](char byte) { return static_cast<unsigned char>(byte) < 0x80; };

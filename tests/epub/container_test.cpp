@@ -23,7 +23,7 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_THAT(package.texts("dc:identifier"), ElementsAre("urn:folvane:book-author"));
     EXPECT_THAT(package.texts("dc:date"), IsEmpty());
 
-    auto const chapter = ebook.markup("text/005-..-x.xhtml");
+    auto const chapter = ebook.markup("text/005-x.xhtml");
     EXPECT_THAT(chapter.texts("a"),
         ElementsAre("Figure 1", "Figure 3", "link with a note in it", "1", "blanks", "half title", "title page", "contents", "on", "1", "2", "2"));
     EXPECT_THAT(chapter.attributes("a", "href"), testing::Contains("https://example.org/a%20b/100%25?q=%5B%C3%A9%5D#c%23d"));
@@ -31,6 +31,21 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_THAT(chapter.texts("#twice"), ElementsAre(HasSubstr("Figure 1: Research")));
     EXPECT_THAT(chapter.texts("#note-1"), ElementsAre(HasSubstr("Figure 3: In disguise")));
     EXPECT_THAT(chapter.attributes("svg", "aria-hidden"), ElementsAre("true", "true"));
+}
+
+TEST(Epub, NamesItsFilesInPlainLetters)
+{
+    BookFolder const book("title = \"T\"\n[theme.fonts]\nbody.embed = { regular = \"Шрифт.otf\" }\n");
+    book.write("Шрифт.otf", carried_file("fonts/libertinus-serif/LibertinusSerif-Regular.otf").value());
+    for (auto const* name : { "Küste.png", "карта.png" })
+        book.write(name, files::read("tests/data/pictures/opaque.png").value());
+    book.write("manuscript/01.md", "# Die Küche\n\nSee [there](#кухня).\n\n![](Küste.png)\n");
+    book.write("manuscript/02.md", "# Кухня\n\nSee [back](#die-küche).\n\n![](карта.png)\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.names("text/"), ElementsAre("000-die-kuche.xhtml", "001.xhtml"));
+    EXPECT_THAT(ebook.names("images/"), ElementsAre("001-Kuste.png", "002.png"));
+    EXPECT_THAT(ebook.names("fonts/"), ElementsAre("font.otf"));
 }
 
 TEST(Epub, ListsTheFirstDocumentWhenNothingIsInTheContents)

@@ -127,7 +127,8 @@ Texts Ebook::faults() const
     for (auto const& [name, content] : members) {
         auto const fault_if = [&](bool is_so, std::string const& what) { is_so ? faults.push_back(name + ": " + what) : void(); };
         fault_if(!listed.contains(name), "not in the manifest");
-        fault_if(name.find_first_of(" &\"#%") != name.npos || name.contains("../"), "unfit name");
+        auto const is_fit = [](char byte) { return std::isalnum(static_cast<unsigned char>(byte)) || std::string_view("-./").contains(byte); };
+        fault_if(!std::ranges::all_of(name, is_fit) || name.contains(".."), "unfit name");
         if (!name.ends_with(".xhtml") && !name.ends_with(".opf") && !name.ends_with(".ncx"))
             continue;
         std::set<std::string> ids;

@@ -1,5 +1,6 @@
 #include "folvane/render/epub/addresses.hpp"
 
+#include "base/folded_name.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
@@ -46,12 +47,16 @@ std::string three_digits(std::size_t number) { return zero_padded(number, 3); }
 
 std::string member_name(std::string_view text)
 {
-    constexpr std::size_t longest = 200; // bytes, with room for a number and an extension
+    constexpr std::size_t longest = 200; // with room for an extension
     std::string name;
-    for (std::size_t at = 0; at < text.size() && name.size() < longest;) {
-        auto const character = next_character(text, at);
-        append_character(name, is_letter_or_digit(character) || character == '_' || character == '.' ? character : '-');
+    for (char byte : decomposed_name(text)) {
+        if (is_ascii_letter(byte) || (byte >= '0' && byte <= '9'))
+            name += byte;
+        else if (static_cast<unsigned char>(byte) < 0x80 && !name.empty() && name.back() != '-')
+            name += '-';
     }
+    name.resize(std::min(name.size(), longest));
+    name.resize(name.find_last_not_of('-') + 1);
     return name;
 }
 

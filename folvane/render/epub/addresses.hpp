@@ -10,7 +10,8 @@ namespace folvane::render::epub {
 
 std::string three_digits(std::size_t number); // "007"; more when it needs them
 
-// Letters and digits of any script, "-", "_" and "."; all else becomes "-". Short enough for any file system.
+// ASCII letters, digits and hyphens, for some readers find no file of another name: "4-die-küche" becomes "4-die-kuche", and
+// "4-кухня" becomes "4". Short enough for any file system; nothing may be left.
 std::string member_name(std::string_view text);
 
 std::string element_id(std::string_view id); // without blanks

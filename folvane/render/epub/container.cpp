@@ -52,11 +52,11 @@ ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Pictur
 {
     ShownPictures shown;
     for (auto const& picture : pictures) {
-        auto const stem = member_name(picture.original.stem().string());
-        auto const name = filled("images/{}-{}.{}", three_digits(packed.size() + 1), stem, picture.type.extension);
+        auto const stem = member_name(filled("{}-{}", three_digits(packed.size() + 1), picture.original.stem().string()));
+        auto const name = filled("images/{}.{}", stem, picture.type.extension);
         packed.push_back({ name, picture.file, picture.type.media_type, std::ranges::count(picture.sources, meta.cover) > 0 });
         for (auto const& source : picture.sources)
-            shown[source] = { "../" + percent_encoded(name), picture.size, size_on_screen(picture.file) };
+            shown[source] = { "../" + name, picture.size, size_on_screen(picture.file) };
     }
     return shown;
 }

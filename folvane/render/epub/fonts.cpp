@@ -94,10 +94,11 @@ void make_file_names_fit(std::vector<EbookFont>& fonts)
     std::set<std::string> taken;
     for (auto& font : fonts) {
         for (auto& face : font.faces) {
-            files::Path const name = member_name(face.file);
-            auto const extension = name.extension().string().size() > 1 ? name.extension().string() : ".ttf";
-            auto const is_taken = [&](std::string const& stem) { return taken.contains(fold_case(stem + extension)); };
-            face.file = free_name(name.stem().string(), is_taken) + extension;
+            files::Path const name = face.file;
+            auto const stem = member_name(name.stem().string()), ending = member_name(name.extension().string());
+            auto const extension = "." + (ending.empty() ? "ttf" : ending);
+            auto const is_taken = [&](std::string const& other) { return taken.contains(fold_case(other + extension)); };
+            face.file = free_name(stem.empty() ? "font" : stem, is_taken) + extension;
             taken.insert(fold_case(face.file));
         }
     }

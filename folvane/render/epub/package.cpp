@@ -4,7 +4,6 @@
 #include "base/language.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
-#include "base/unicode.hpp"
 #include "base/xml.hpp"
 #include "folvane/contributors.hpp"
 #include "folvane/render/epub.hpp"
@@ -85,14 +84,6 @@ std::string write_metadata(ir::Metadata const& meta, Package const& package, std
 
 std::string document_id(std::size_t position) { return "s" + three_digits(position); }
 
-std::string font_id(std::string_view file)
-{
-    std::string id = "font-";
-    for (auto const character : characters_of(file))
-        append_character(id, character < 0x80 && is_letter_or_digit(character) ? character : '-');
-    return id;
-}
-
 std::string_view font_media_type(std::string_view file)
 {
     if (file.ends_with(".otf"))
@@ -106,7 +97,7 @@ std::string write_manifest(Package const& package)
     std::set<std::string> ids;
     auto const add_item = [&](std::string const& wanted_id, std::string_view name, std::string_view media_type, std::string_view properties = "") {
         auto const& id = *ids.insert(free_name(wanted_id, [&](std::string const& other) { return ids.contains(other); })).first;
-        fill(out, "<item id=\"{}\" href=\"{}\" media-type=\"{}\"{}/>\n", id, percent_encoded(name), media_type,
+        fill(out, "<item id=\"{}\" href=\"{}\" media-type=\"{}\"{}/>\n", id, name, media_type,
             properties.empty() ? "" : filled(R"( properties="{}")", properties));
     };
     add_item("nav", "nav.xhtml", "application/xhtml+xml", "nav");
@@ -116,7 +107,7 @@ std::string write_manifest(Package const& package)
         add_item(document_id(position++), document.name, "application/xhtml+xml", document.content.contains("<svg") ? "svg" : "");
     for (auto const& font : package.fonts)
         for (auto const& face : font.faces)
-            add_item(font_id(face.file), "fonts/" + face.file, font_media_type(face.file));
+            add_item("font-" + replace_all(face.file, ".", "-"), "fonts/" + face.file, font_media_type(face.file));
     for (std::size_t position = 0; auto const& picture : package.pictures) {
         auto const id = "img" + three_digits(position++);
         add_item(picture.is_cover ? "cover-image" : id, picture.name, picture.media_type, picture.is_cover ? "cover-image" : "");

@@ -5,7 +5,6 @@
 #include "base/language.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
-#include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 #include <cmath>
@@ -59,7 +58,7 @@ std::string font_faces(std::span<EbookFont const> fonts)
     for (auto const& font : fonts)
         for (auto const& face : font.faces)
             fill(out, "\n@font-face {\n  font-family: {};\n  font-weight: {};\n  font-style: {};\n  src: url(\"fonts/{}\");\n}\n",
-                css_string(font.family), face.weight, face.style, percent_encoded(face.file));
+                css_string(font.family), face.weight, face.style, face.file);
     return out;
 }
 

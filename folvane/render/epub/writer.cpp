@@ -86,7 +86,7 @@ std::string XhtmlWriter::document_name(std::size_t position) const
 {
     while (!begins_document(position))
         --position;
-    return three_digits(position + first_number_) + "-" + member_name(sections[position]->id) + ".xhtml";
+    return member_name(three_digits(position + first_number_) + "-" + sections[position]->id) + ".xhtml";
 }
 
 std::string XhtmlWriter::section_address(std::size_t position) const
@@ -94,7 +94,7 @@ std::string XhtmlWriter::section_address(std::size_t position) const
     auto const place = "#" + percent_encoded(element_id(sections[position]->id));
     if (output != Output::Ebook)
         return place;
-    return percent_encoded(document_name(position)) + (begins_document(position) ? "" : place);
+    return document_name(position) + (begins_document(position) ? "" : place);
 }
 
 std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) const
@@ -102,7 +102,7 @@ std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) cons
     auto const anchor = anchors_.find(element_id(id));
     if (anchor == anchors_.end())
         return {};
-    return (output == Output::Ebook ? percent_encoded(document_name(anchor->second)) : "") + "#" + percent_encoded(anchor->first);
+    return (output == Output::Ebook ? document_name(anchor->second) : "") + "#" + percent_encoded(anchor->first);
 }
 
 void XhtmlWriter::begin_document()
