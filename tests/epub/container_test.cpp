@@ -57,6 +57,14 @@ TEST(Epub, ListsTheFirstDocumentWhenNothingIsInTheContents)
     EXPECT_THAT(ebook.markup("nav.xhtml").texts("a"), ElementsAre("Thanks"));
 }
 
+TEST(Epub, HasOneLandmarkOfEachType)
+{
+    BookFolder const book;
+    book.write("manuscript/02.md", "# Maps {.appendix}\n\nNorth.\n");
+    book.write("manuscript/03.md", "# Tables {.appendix}\n\nHigh water.\n");
+    EXPECT_THAT(book.ebook().value().markup("nav.xhtml").texts("a"), ElementsAre("One", "Maps", "Tables", "Maps", "Start Reading"));
+}
+
 TEST(Epub, SaysWhatTheBookIs)
 {
     BookFolder const book(R"(title = "גאות & שפל"

@@ -5,6 +5,8 @@
 #include "base/xml.hpp"
 #include "folvane/render/epub/markup.hpp"
 
+#include <set>
+
 namespace folvane::render::epub {
 
 namespace {
@@ -30,9 +32,11 @@ std::vector<Entry> contents_entries(ir::Book const& book, Design const& design, 
     return entries;
 }
 
+// The first of each type: shops allow no second.
 std::string write_landmarks(std::vector<EpubDocument> const& documents)
 {
     std::string items;
+    std::set<std::string_view> types;
     auto const add = [&](std::string_view type, EpubDocument::Entry const& entry, std::string_view text) {
         fill(items, "<li><a epub:type=\"{}\" href=\"{}\">{}</a></li>\n", type, entry.address, xml_escape(text));
     };
@@ -40,7 +44,7 @@ std::string write_landmarks(std::vector<EpubDocument> const& documents)
     for (auto const& document : documents) {
         for (auto const& entry : document.entries) {
             auto const title = entry.section->title.value_or("");
-            if (auto const type = epub_type(entry.section->kind))
+            if (auto const type = epub_type(entry.section->kind); type && types.insert(*type).second)
                 add(*type, entry, is_blank(title) ? filled("{}{}", upper_case(type->substr(0, 1)), type->substr(1)) : title);
             if (!start && ir::is_body_matter(entry.section->kind))
                 start = &entry;
