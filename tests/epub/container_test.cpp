@@ -88,7 +88,7 @@ role = "cook"
     EXPECT_EQ(ebook.bytes, book.ebook()->bytes) << "the same book and time";
 
     auto const package = ebook.markup("content.opf");
-    EXPECT_THAT(package.texts("meta"), ElementsAre("main", "1", "1970-01-01T00:00:00Z", "aut", "aut", "trl", "Shores", "2", ""));
+    EXPECT_THAT(package.texts("meta"), ElementsAre("main", "1", "1970-01-01T00:00:00Z", "aut", "aut", "trl", "Shores", "series", "2", ""));
     EXPECT_THAT(package.texts("dc:date"), ElementsAre("2024-03"));
     EXPECT_THAT(package.attributes("#cover-image", "href"), ElementsAre("images/001-cover.png"));
     EXPECT_THAT(package.attributes("spine", "page-progression-direction"), ElementsAre("rtl"));

@@ -74,6 +74,7 @@ std::string write_metadata(ir::Metadata const& meta, Package const& package, std
         write_detail(out, "subject", keyword);
     if (!is_blank(meta.series.value_or(""))) {
         fill(out, "<meta property=\"belongs-to-collection\" id=\"series\">{}</meta>\n", xml_escape(*meta.series));
+        out += "<meta refines=\"#series\" property=\"collection-type\">series</meta>\n";
         if (meta.series_index)
             fill(out, "<meta refines=\"#series\" property=\"group-position\">{}</meta>\n", *meta.series_index);
     }
