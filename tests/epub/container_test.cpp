@@ -88,7 +88,7 @@ role = "cook"
     EXPECT_EQ(ebook.bytes, book.ebook()->bytes) << "the same book and time";
 
     auto const package = ebook.markup("content.opf");
-    EXPECT_THAT(package.texts("meta"), ElementsAre("main", "1", "1970-01-01T00:00:00Z", "aut", "aut", "trl", "Shores", "series", "2", ""));
+    EXPECT_THAT(package.texts("meta"), ElementsAre("main", "1", "1970-01-01T00:00:00Z", "aut", "aut", "trl", "Shores", "series", "2", "", "textual", "textual", "tableOfContents", "structuralNavigation", "none"));
     EXPECT_THAT(package.texts("dc:date"), ElementsAre("2024-03"));
     EXPECT_THAT(package.attributes("#cover-image", "href"), ElementsAre("images/001-cover.png"));
     EXPECT_THAT(package.attributes("spine", "page-progression-direction"), ElementsAre("rtl"));
@@ -98,6 +98,37 @@ role = "cook"
     EXPECT_THAT(ebook.members.at("style.css"), HasSubstr("right to left"));
     EXPECT_THAT(ebook.members.at("style.css"), HasSubstr(".attribution {\n  text-align: left;")) << "where lines end";
     EXPECT_THAT(book.one_page().attributes(".vp-inner", "dir"), ElementsAre("rtl"));
+}
+
+TEST(Epub, SaysWhoCanReadIt)
+{
+    struct Case {
+        std::string_view why, text;
+        Texts modes, sufficient, hazard;
+    };
+    Case const cases[] = {
+        { "each picture has its description", "![A bell](opaque.png)", { "textual", "visual" }, { "textual" }, { "none" } },
+        { "one in a note has none", "![A bell](opaque.png)\n\nSo.[^a]\n\n[^a]: Or ![](opaque.png) so.", { "textual", "visual" }, { "textual,visual" }, { "none" } },
+        { "one that isn't there shows nobody anything", "![](gone.png)", { "textual" }, { "textual" }, { "none" } },
+        { "it moves, and may flash", "![A ship](moving.gif)", { "textual", "visual" }, { "textual" }, { "unknown" } },
+    };
+    BookFolder const book("title = \"T\"\n[theme]\nepub.screen_pictures = false\n");
+    for (auto const* name : { "opaque.png", "moving.gif" })
+        book.write(name, files::read(std::string("tests/data/pictures/") + name).value());
+    for (auto const& [why, text, modes, sufficient, hazard] : cases) {
+        book.write("manuscript/01.md", "# One\n\n" + std::string(text) + "\n");
+        auto const package = book.ebook().value().markup("content.opf");
+        auto const said = [&](std::string const& property) {
+            Texts values;
+            for (auto const& meta : package.all("meta"))
+                if (meta["property"] == "schema:" + property)
+                    values.push_back(meta.text);
+            return values;
+        };
+        EXPECT_EQ(said("accessMode"), modes) << why;
+        EXPECT_EQ(said("accessModeSufficient"), sufficient) << why;
+        EXPECT_EQ(said("accessibilityHazard"), hazard) << why;
+    }
 }
 
 TEST(Epub, CarriesABundledFamilyOnceForAllItsRoles)

@@ -61,6 +61,22 @@ ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Pictur
     return shown;
 }
 
+std::vector<std::string> picture_descriptions(ir::Book const& book, ShownPictures const& shown)
+{
+    std::vector<std::string> descriptions;
+    auto const add = [&](auto const* picture) {
+        if (picture && shown.contains(picture->src))
+            descriptions.push_back(picture->alt);
+    };
+    for (auto const* section : sections_of(book, Output::Ebook)) {
+        if (!shows_its_blocks(*section))
+            continue;
+        ir::visit_blocks(section->blocks, [&](ir::Block const& block) { add(std::get_if<ir::Image>(&block.kind)), add(std::get_if<ir::Plate>(&block.kind)); });
+        ir::visit_inlines(section->blocks, [&](ir::Inline const& run) { add(std::get_if<ir::InlineImage>(&run.kind)); });
+    }
+    return descriptions;
+}
+
 EpubDocument cover_page(ir::Metadata const& meta, std::string_view address)
 {
     static ir::Section const section { .id = "cover", .kind = ir::SectionKind("cover"), .title = "Cover", .numbered = false, .in_toc = false };
@@ -152,7 +168,9 @@ Result<void> write_epub(ir::Book const& given, Design const& design, Path const&
     Package package;
     package.fonts = TRY(embedded_fonts(design, book_folder));
     auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder, book.meta.language);
-    package.documents = write_documents(book, design, pack_pictures(book.meta, pictures, package.pictures));
+    auto shown = pack_pictures(book.meta, pictures, package.pictures);
+    package.descriptions = picture_descriptions(book, shown);
+    package.documents = write_documents(book, design, std::move(shown));
     if (package.documents.empty())
         return fail("This book has no page that belongs in the ebook.");
 

@@ -1,5 +1,6 @@
 #include "folvane/render/epub/package.hpp"
 
+#include "base/files.hpp"
 #include "base/fill.hpp"
 #include "base/language.hpp"
 #include "base/text.hpp"
@@ -56,6 +57,32 @@ void write_detail(std::string& out, std::string_view tag, std::optional<std::str
         fill(out, "<dc:{}>{}{}</dc:{}>\n", tag, prefix, xml_escape(*text), tag);
 }
 
+// Each picture of an animation says before it how long it stays.
+bool is_moving_gif(std::string_view file)
+{
+    using namespace std::literals;
+    auto const first = file.find("\x21\xF9\x04"sv);
+    return first != file.npos && file.find("\0\x21\xF9\x04"sv, first) != file.npos; // what lies before the second ends with a 0
+}
+
+// Shops show it to those who can't see, or read with their ears or fingers. Ornaments and the cover tell them nothing.
+std::string write_accessibility(Package const& package)
+{
+    auto const is_moving = [](PackedPicture const& picture) {
+        return picture.media_type == "image/gif" && is_moving_gif(files::read(picture.file).value_or(""));
+    };
+    std::string out;
+    auto const add = [&](std::string_view property, std::string_view value) { fill(out, "<meta property=\"schema:{}\">{}</meta>\n", property, value); };
+    add("accessMode", "textual");
+    if (!package.descriptions.empty())
+        add("accessMode", "visual");
+    add("accessModeSufficient", std::ranges::any_of(package.descriptions, is_blank) ? "textual,visual" : "textual");
+    add("accessibilityFeature", "tableOfContents");
+    add("accessibilityFeature", "structuralNavigation");
+    add("accessibilityHazard", std::ranges::any_of(package.pictures, is_moving) ? "unknown" : "none");
+    return out;
+}
+
 std::string write_metadata(ir::Metadata const& meta, Package const& package, std::chrono::sys_seconds modified)
 {
     auto out = filled("<dc:identifier id=\"bookid\">{}</dc:identifier>\n", xml_escape(book_identifier(meta)));
@@ -80,7 +107,7 @@ std::string write_metadata(ir::Metadata const& meta, Package const& package, std
     }
     if (std::ranges::any_of(package.pictures, &PackedPicture::is_cover))
         out += "<meta name=\"cover\" content=\"cover-image\"/>\n";
-    return out;
+    return out + write_accessibility(package);
 }
 
 std::string document_id(std::size_t position) { return "s" + three_digits(position); }

@@ -31,6 +31,7 @@ struct Package {
     std::vector<EpubDocument> documents = {}; // in reading order; at least one
     std::vector<EbookFont> fonts = {};
     std::vector<PackedPicture> pictures = {};
+    std::vector<std::string> descriptions = {}; // of the pictures in the text, each time that one is shown; may be blank
 };
 
 std::string book_identifier(ir::Metadata const& meta);
