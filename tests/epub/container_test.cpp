@@ -100,6 +100,16 @@ role = "cook"
     EXPECT_THAT(book.one_page().attributes(".vp-inner", "dir"), ElementsAre("rtl"));
 }
 
+TEST(Epub, NoDetailEndsInABlank)
+{
+    BookFolder const book("title = \"Tides \"\nsubtitle = \"A tale\\n\"\ndescription = \"\"\"\nThe sea\nrises.\n\"\"\"\n");
+    auto const ebook = book.ebook().value();
+    auto const package = ebook.markup("content.opf");
+    EXPECT_THAT(package.texts("dc:title"), ElementsAre("Tides", "A tale"));
+    EXPECT_THAT(package.texts("dc:description"), ElementsAre("The sea\nrises."));
+    EXPECT_THAT(ebook.markup("toc.ncx").texts("docTitle"), ElementsAre("Tides"));
+}
+
 TEST(Epub, SaysWhoCanReadIt)
 {
     struct Case {

@@ -54,7 +54,7 @@ void write_people(std::string& out, ir::Metadata const& meta)
 void write_detail(std::string& out, std::string_view tag, std::optional<std::string> const& text, std::string_view prefix = "")
 {
     if (text && !is_blank(*text))
-        fill(out, "<dc:{}>{}{}</dc:{}>\n", tag, prefix, xml_escape(*text), tag);
+        fill(out, "<dc:{}>{}{}</dc:{}>\n", tag, prefix, xml_escape(trim_end(*text)), tag);
 }
 
 // Each picture of an animation says before it how long it stays.
@@ -88,7 +88,7 @@ std::string write_metadata(ir::Metadata const& meta, Package const& package, std
     auto out = filled("<dc:identifier id=\"bookid\">{}</dc:identifier>\n", xml_escape(book_identifier(meta)));
     write_title(out, "title", "main", 1, title_of(meta));
     if (!is_blank(meta.subtitle.value_or("")))
-        write_title(out, "subtitle", "subtitle", 2, *meta.subtitle);
+        write_title(out, "subtitle", "subtitle", 2, trim_end(*meta.subtitle));
     write_detail(out, "language", language_of(meta));
     fill(out, "<meta property=\"dcterms:modified\">{}</meta>\n", utc_time_text(modified));
     write_people(out, meta);

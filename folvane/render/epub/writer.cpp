@@ -131,7 +131,7 @@ void XhtmlWriter::reserve_id(std::string const& id)
 
 bool is_blank(std::string_view text) { return trim(xml_escape(text)).empty(); }
 
-std::string_view title_of(ir::Metadata const& meta) { return is_blank(meta.title) ? "Untitled" : std::string_view(meta.title); }
+std::string_view title_of(ir::Metadata const& meta) { return is_blank(meta.title) ? "Untitled" : trim_end(meta.title); }
 
 std::string language_of(ir::Metadata const& meta) { return is_blank(meta.language) ? "en" : replace_all(trim(meta.language), "_", "-"); }
 

@@ -67,7 +67,7 @@ private:
 
 // The book's details as every document says them.
 bool is_blank(std::string_view text);
-std::string_view title_of(ir::Metadata const& meta); // never blank
+std::string_view title_of(ir::Metadata const& meta); // never blank, nor with a blank at its end
 std::string language_of(ir::Metadata const& meta); // never blank; "en_GB" is "en-GB"
 std::string_view direction_attribute(ir::Metadata const& meta); // ` dir="rtl"` or nothing
 std::string_view direction_of_paragraph(ir::Metadata const& meta, ir::Inlines const& words); // nothing where it runs as the book does
