@@ -39,11 +39,12 @@ TEST(Epub, NamesItsFilesInPlainLetters)
     book.write("Шрифт.otf", carried_file("fonts/libertinus-serif/LibertinusSerif-Regular.otf").value());
     for (auto const* name : { "Küste.png", "карта.png" })
         book.write(name, files::read("tests/data/pictures/opaque.png").value());
-    book.write("manuscript/01.md", "# Die Küche\n\nSee [there](#кухня).\n\n![](Küste.png)\n");
-    book.write("manuscript/02.md", "# Кухня\n\nSee [back](#die-küche).\n\n![](карта.png)\n");
+    book.write("manuscript/01.md", "# Die Küche\n\nSee [there](#кухня) and [](#tab:salt).\n\n![](Küste.png)\n");
+    book.write("manuscript/02.md", "# Кухня\n\nSee [back](#die-küche).\n\n![](карта.png)\n\n| Salt | 2 |\n|---|---|\n\n{#tab:salt}\n");
     auto const ebook = book.ebook().value();
     EXPECT_THAT(ebook.faults(), IsEmpty());
     EXPECT_THAT(ebook.names("text/"), ElementsAre("000-die-kuche.xhtml", "001.xhtml"));
+    EXPECT_THAT(ebook.markup("text/000-die-kuche.xhtml").attributes("a", "href"), ElementsAre("001.xhtml#кухня", "001.xhtml#tab:salt"));
     EXPECT_THAT(ebook.names("images/"), ElementsAre("001-Kuste.png", "002.png"));
     EXPECT_THAT(ebook.names("fonts/"), ElementsAre("font.otf"));
 }

@@ -68,6 +68,18 @@ std::string element_id(std::string_view id)
     return fit;
 }
 
+std::string anchor_of(std::string_view element_id)
+{
+    std::string out = "#";
+    for (char byte : element_id) {
+        if (static_cast<unsigned char>(byte) < 0x80)
+            append_encoded(out, byte, ":");
+        else
+            out += byte;
+    }
+    return out;
+}
+
 std::string percent_encoded(std::string_view path)
 {
     std::string out;

@@ -25,7 +25,10 @@ template <typename IsTaken> std::string free_name(std::string const& name, IsTak
     return free;
 }
 
-// A path or an anchor as an address. Nothing is left that XML or CSS would need escaped.
+// "#the-storm", as an address. Some readers look for the id as it is written here, so letters of all scripts and colons stay.
+std::string anchor_of(std::string_view element_id);
+
+// A path as an address. Nothing is left that XML or CSS would need escaped.
 std::string percent_encoded(std::string_view path);
 
 // The target of a link that leaves the book; nothing when a reader couldn't or shouldn't follow it.

@@ -91,7 +91,7 @@ std::string XhtmlWriter::document_name(std::size_t position) const
 
 std::string XhtmlWriter::section_address(std::size_t position) const
 {
-    auto const place = "#" + percent_encoded(element_id(sections[position]->id));
+    auto const place = anchor_of(element_id(sections[position]->id));
     if (output != Output::Ebook)
         return place;
     return document_name(position) + (begins_document(position) ? "" : place);
@@ -102,7 +102,7 @@ std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) cons
     auto const anchor = anchors_.find(element_id(id));
     if (anchor == anchors_.end())
         return {};
-    return (output == Output::Ebook ? document_name(anchor->second) : "") + "#" + percent_encoded(anchor->first);
+    return (output == Output::Ebook ? document_name(anchor->second) : "") + anchor_of(anchor->first);
 }
 
 void XhtmlWriter::begin_document()
