@@ -170,7 +170,7 @@ constexpr DesignKey keys[] = {
     { YesNo {}, "epub.hyphenate", "Hyphenate", "Lets the device divide long words, as far as it can in the book's language.", ebook },
     { YesNo {}, "epub.screen_pictures", "Size pictures for the screen", "Crops drawings to what they show and scales large pictures down. Without it the ebook carries your files as they are.", ebook },
     { WholeNumber { 200, 8000 }, "epub.picture_pixels", "Longest edge of a picture",
-        "In pixels, for the ebook only. 1600 is sharp enough for any reader and keeps the file small; raise it for fine line work, lower it for soft drawings in a heavy book.", ebook },
+        "In pixels, for the ebook only. 1920 is sharp enough for any reader, gives a cover the 1,200 pixels of width that shops want, and keeps the file small; raise it for fine line work, lower it for soft drawings in a heavy book.", ebook },
     { WholeNumber { 1, 100 }, "epub.picture_quality", "Picture quality",
         "For the ebook only. 100 keeps every pixel exactly; 88 takes four fifths off a painting or a photograph with nothing an eye can find. Flat diagrams are kept whole whatever this says.", ebook },
     { YesNo {}, "epub.page_break_before_chapter", "Start each chapter on a new screen", "Without it a chapter follows the one before on the same screen.", ebook },

@@ -28,9 +28,8 @@ struct Picture {
 // Each picture once, in the order of the sources. What is missing, lies on the web or is no picture is left out.
 std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder);
 
-// The copy of one picture as designs ask for it if they don't say otherwise, or a smaller one. Nothing when the file is good
-// as it is, and for a drawing.
-std::optional<std::string> small_copy(Path const& picture, std::uint32_t longest_side = UINT32_MAX);
+// The copy of one picture for the window and for Word. Nothing when the file is good as it is, and for a drawing.
+std::optional<std::string> small_copy(Path const& picture, std::uint32_t longest_side = 1600);
 
 // A drawing as the ebook will have it, for pages that show the author's own files. Nothing when that is the file itself.
 std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder, std::string_view language = {});

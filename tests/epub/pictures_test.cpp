@@ -66,8 +66,8 @@ TEST(EpubPictures, HoldNothingThatReadingSystemsRefuse)
 TEST(EpubPictures, KeepTheScansThatDrawingsLinkTo)
 {
     BookFolder const book("title = \"Tides\"\nlanguage = \"de\"\n");
-    Pixels scan { .size = { 1700, 1700 }, .channels = 3 };
-    for (std::uint32_t at = 0, noise = 1; at < 1700 * 1700 * 3; ++at)
+    Pixels scan { .size = { 2000, 2000 }, .channels = 3 };
+    for (std::uint32_t at = 0, noise = 1; at < 2000 * 2000 * 3; ++at)
         scan.samples.push_back(static_cast<std::uint8_t>((noise = noise * 1664525 + 1013904223) >> 24));
     book.write("scan.png", write_png(scan, Packing::Quick).value());
     book.write("map.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100'><image width='100' height='100' href='scan.png'/><path id='way' d='M0 50H100'/>"

@@ -183,7 +183,7 @@ std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path 
 std::optional<std::string> small_copy(Path const& picture, std::uint32_t longest_side)
 {
     auto settings = settings_of(theme::defaults());
-    settings.longest_side = std::min(settings.longest_side, longest_side);
+    settings.longest_side = longest_side;
     return copy_of(picture, settings);
 }
 
