@@ -1,8 +1,11 @@
 #include "tests/epub/ebook.hpp"
 
 #include "base/carried.hpp"
+#include "folvane/theme.hpp"
 
+#include <cmath>
 #include <gmock/gmock.h>
+#include <regex>
 
 namespace folvane::render::epub {
 
@@ -47,6 +50,39 @@ TEST(Epub, NamesItsFilesInPlainLetters)
     EXPECT_THAT(ebook.markup("text/000-die-kuche.xhtml").attributes("a", "href"), ElementsAre("001.xhtml#кухня", "001.xhtml#tab:salt"));
     EXPECT_THAT(ebook.names("images/"), ElementsAre("001-Kuste.png", "002.png"));
     EXPECT_THAT(ebook.names("fonts/"), ElementsAre("font.otf"));
+}
+
+TEST(Epub, CanBeReadOnAWhitePageAndOnABlackOne)
+{
+    auto const brightness = [](std::string const& colour) {
+        auto const rgb = theme::parse_hex_colour(colour).value();
+        auto const light = [&](std::size_t channel) { return std::pow((rgb[channel] / 255.0 + 0.055) / 1.055, 2.4); };
+        return 0.2126 * light(0) + 0.7152 * light(1) + 0.0722 * light(2) + 0.05;
+    };
+    for (auto const& style : theme::builtin_names()) {
+        BookFolder const book("title = \"T\"\n[build]\ntheme = \"" + style + "\"\n");
+        auto const sheet = book.ebook()->members.at("style.css");
+        std::regex const colours("[ ;]color: (#[0-9a-f]+)");
+        std::sregex_iterator colour(sheet.begin(), sheet.end(), colours);
+        EXPECT_NE(colour, std::sregex_iterator());
+        for (; colour != std::sregex_iterator(); ++colour) {
+            EXPECT_GE(1.05 / brightness((*colour)[1]), 4.4) << style << (*colour)[0];
+            EXPECT_GE(brightness((*colour)[1]) / 0.05, 4.2) << style << (*colour)[0];
+        }
+    }
+
+    std::pair<std::string_view, std::string_view> const cases[] = {
+        { "text = \"#703010\"", "  color: #703010;\n  line-height" }, // as its author chose
+        { "text = \"#222\"", "  \n  line-height" },
+        { "text = \"#f0ead8\"", "  \n  line-height" }, // on a dark page, which an ebook hasn't got
+        { "accent = \"#000\"", "color: currentColor;" },
+        { "accent = \"#c0a060\"", "color: #c0a060;" }, // bright enough
+        { "accent = \"#4a1942\"", "color: #97668f;" }, // lighter, and no louder
+        { "rule = \"#222\"", "1px solid currentColor;" },
+        { "muted = \"#800000\"", "font-style: italic;\n  color: #" },
+    };
+    for (auto const& [colour, declaration] : cases)
+        EXPECT_THAT(BookFolder("title = \"T\"\n[theme.colors]\n" + std::string(colour)).ebook()->members.at("style.css"), HasSubstr(declaration));
 }
 
 TEST(Epub, ListsTheFirstDocumentWhenNothingIsInTheContents)

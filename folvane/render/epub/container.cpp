@@ -134,7 +134,7 @@ Result<std::string> archive_of(ir::Book const& book, Design const& design, Packa
     std::vector<zip::Member> members {
         { "mimetype", "application/epub+zip", zip::Method::Stored }, // at a fixed place, where programs look for it
         { "META-INF/container.xml", filled("{}{}", xml_declaration, container) },
-        { "OEBPS/style.css", theme_css(design, package.fonts, language_of(book.meta)) },
+        { "OEBPS/style.css", theme_css(design, package.fonts, language_of(book.meta), Output::Ebook) },
     };
     for (auto const& font : package.fonts)
         for (auto const& face : font.faces)

@@ -122,7 +122,7 @@ std::string write_book_html(ir::Book const& book, Design const& design, Path con
         { "{theme}", xml_escape(design_name(design)) },
         { "{stats}", options.bar == Bar::Shown ? stats(book) : "" }, // counting takes as long as writing the page
         { "{hide_chrome}", options.bar == Bar::Hidden ? ".vp-bar { display: none; } .vp-stage { padding-top: 0; }" : "" },
-        { "{book_css}", theme_css(design, {}, language) },
+        { "{book_css}", theme_css(design, {}, language, Output::OnePage) },
         { "{devices}", device_buttons() },
         { "{nav}", std::move(sections.jump_list) },
         { "{language}", filled(R"(lang="{}"{})", xml_escape(language), direction_attribute(book.meta)) },

@@ -2,6 +2,7 @@
 
 #include "base/carried.hpp"
 #include "base/fill.hpp"
+#include "base/hash.hpp"
 #include "base/language.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
@@ -16,7 +17,6 @@ namespace {
 // The settings that the sheet takes as they are written. Its marks bear their names.
 constexpr std::string_view settings_as_written[] = {
     "colors.text",
-    "colors.muted",
     "colors.accent",
     "colors.rule",
     "colors.link",
@@ -131,6 +131,35 @@ std::string break_margin(Design const& design)
     return are_in_ems ? css_number(space.number / size.number) + "em" : std::string(theme::text(design, "scene_break.space"));
 }
 
+using Rgb = std::array<std::uint8_t, 3>;
+
+Rgb colour_of(Design const& design, std::string_view name) { return theme::parse_hex_colour(theme::colour(design, name)).value_or(Rgb {}); } // inks are for paper
+
+// Less bright than #767676, which can be read on a white page and on a black one.
+bool is_dark(Rgb const& colour)
+{
+    auto const light = [&](std::size_t channel) { return std::pow(colour[channel] / 255.0, 2.2); };
+    return 0.2126 * light(0) + 0.7152 * light(1) + 0.0722 * light(2) < 0.182;
+}
+
+// A reading system gives the text a colour that suits the page. What is black or grey in the design follows it.
+std::vector<Mark> ebook_colours(Design const& design)
+{
+    auto const is_nearly_black = [&](std::string_view name) { return std::ranges::max(colour_of(design, name)) <= 0x33; };
+    auto const on_any_page = [&](std::string_view name) { return is_nearly_black(name) ? "currentColor" : colour_on_any_page(design, name); };
+    auto const [darkest, brightest] = std::ranges::minmax(colour_of(design, "muted"));
+    auto const is_grey = brightest - darkest <= 0x10;
+    auto const states_text = is_dark(colour_of(design, "text")) && !is_nearly_black("text"); // a light one was meant for a dark page
+    return {
+        { "{text_colour}", states_text ? "color: " + theme::colour(design, "text") + ";" : "" },
+        { "{colors.text}", "inherit" },
+        { "{muted}", is_grey ? "opacity: 0.8;" : "color: " + on_any_page("muted") + ";" },
+        { "{colors.accent}", on_any_page("accent") },
+        { "{colors.rule}", on_any_page("rule") },
+        { "{colors.link}", on_any_page("link") },
+    };
+}
+
 std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> fonts, std::string_view language)
 {
     constexpr double capital_height = 0.7;
@@ -154,6 +183,8 @@ std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> font
         { "{drop_size}", css_number(theme::number(design, "chapter.drop_lines") * leading * 0.8) },
         { "{raised_size}", css_number(((theme::number(design, "chapter.drop_lines") - 1) * leading + capital_height) / capital_height) },
         { "{break_margin}", break_margin(design) },
+        { "{text_colour}", "color: " + theme::colour(design, "text") + ";" },
+        { "{muted}", "color: " + theme::colour(design, "muted") + ";" },
         { "{quote_italic}", theme::flag(design, "quote.italic") ? "font-style: italic;" : "" },
     };
     for (auto const key : settings_as_written)
@@ -165,12 +196,25 @@ std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> font
 
 }
 
-std::string theme_css(Design const& design, std::span<EbookFont const> fonts, std::string_view language)
+std::string theme_css(Design const& design, std::span<EbookFont const> fonts, std::string_view language, Output output)
 {
-    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks_of(design, fonts, language)), "<", "\\3c ");
+    auto marks = output == Output::Ebook ? ebook_colours(design) : std::vector<Mark> {}; // the first of a name counts
+    std::ranges::move(marks_of(design, fonts, language), std::back_inserter(marks));
+    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks), "<", "\\3c ");
+    if (output == Output::Ebook)
+        sheet += carried_file("ebook/reading_systems.css").value();
     if (is_right_to_left(language))
         sheet += carried_file("ebook/right_to_left.css").value();
     return sheet;
+}
+
+std::string colour_on_any_page(Design const& design, std::string_view name)
+{
+    auto colour = colour_of(design, name);
+    while (is_dark(colour))
+        for (auto& channel : colour)
+            channel += channel < 255;
+    return "#" + hex_16((colour[0] * 256u + colour[1]) * 256u + colour[2]).substr(10);
 }
 
 std::string_view design_name(Design const& design) { return theme::text(design, "name"); }
