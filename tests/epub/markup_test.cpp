@@ -77,6 +77,16 @@ TEST(EpubMarkup, TablesWithoutAHeadBeginWithTheirFirstRow)
     EXPECT_THAT(book.one_page().all("tr"), testing::SizeIs(1));
 }
 
+TEST(EpubMarkup, WideTablesFitAPhone)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# One\n\n| a | b | c |\n|---|---|---|\n| d | e | f |\n\nOr:\n\n| a | b | c | d |\n|---|---|---|---|\n| 1901 | a longer text | ![](a.png) | 9 |\n");
+    auto const chapter = book.ebook()->markup("text/000-one.xhtml");
+    EXPECT_THAT(chapter.attributes("table", "class"), ElementsAre("", "wide"));
+    EXPECT_THAT(chapter.attributes("col", "style"), ElementsAre("width: 22%", "width: 29%", "width: 37%", "width: 11%")) << "as their longest words need";
+    EXPECT_THAT(book.one_page().attributes("table", "class"), ElementsAre("", ""));
+}
+
 TEST(EpubMarkup, LinesThatWereEndedByHandAreVerse)
 {
     BookFolder const book;

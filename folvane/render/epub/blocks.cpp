@@ -11,6 +11,7 @@
 #include "folvane/typed_poems.hpp"
 
 #include <cmath>
+#include <numeric>
 
 namespace folvane::render::epub {
 
@@ -129,12 +130,45 @@ std::string write_row(XhtmlWriter& writer, ir::Table const& table, ir::Row const
     return out + "</tr>";
 }
 
+std::size_t letters_of_longest_word(ir::Block const& block)
+{
+    constexpr std::size_t usual = 8, most = 12; // what isn't text has the usual room
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const text = paragraph ? ir::plain_text(paragraph->c) : "";
+    std::size_t letters = text.empty() ? usual : 0;
+    for (auto const word : words_of(text))
+        letters = std::max(letters, character_count(word));
+    return std::min(letters, most);
+}
+
+// Equal columns would break words beside empty space.
+std::string write_column_widths(ir::Table const& table)
+{
+    constexpr std::size_t space = 2;
+    std::vector<std::size_t> widths;
+    auto const make_room = [&](ir::Row const& row) {
+        widths.resize(std::max(widths.size(), row.size()), space);
+        for (std::size_t column = 0; column < row.size(); ++column)
+            for (auto const& block : row[column])
+                widths[column] = std::max(widths[column], letters_of_longest_word(block) + space);
+    };
+    make_room(table.header);
+    std::ranges::for_each(table.rows, make_room);
+
+    std::string out = "<colgroup>";
+    for (auto const width : widths)
+        fill(out, R"(<col style="width: {}%"/>)", 100 * width / std::accumulate(widths.begin(), widths.end(), std::size_t { 0 }));
+    return out + "</colgroup>\n";
+}
+
 std::string write_table(XhtmlWriter& writer, ir::Table const& table)
 {
     auto const id = writer.id_attribute(table.id.value_or(""));
     auto const number = table.caption ? ++writer.tables : 0;
 
-    std::string out = "<table>\n";
+    auto const has_many_cells = [](ir::Row const& row) { return row.size() >= 4; };
+    auto const is_wide = writer.output == Output::Ebook && (has_many_cells(table.header) || std::ranges::any_of(table.rows, has_many_cells));
+    auto out = is_wide ? "<table class=\"wide\">\n" + write_column_widths(table) : "<table>\n";
     if (styled_text::has_head(table))
         fill(out, "<thead>{}</thead>\n", write_row(writer, table, table.header, "th"));
     out += "<tbody>\n";
