@@ -1,6 +1,7 @@
 #include "tests/epub/ebook.hpp"
 
 #include "base/carried.hpp"
+#include "base/pictures.hpp"
 #include "folvane/theme.hpp"
 
 #include <cmath>
@@ -33,7 +34,28 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_THAT(chapter.texts("p"), testing::Contains(testing::StartsWith("See Figure 1 and Figure 3.")));
     EXPECT_THAT(chapter.texts("#twice"), ElementsAre(HasSubstr("Figure 1: Research")));
     EXPECT_THAT(chapter.texts("#note-1"), ElementsAre(HasSubstr("Figure 3: In disguise")));
-    EXPECT_THAT(chapter.attributes("svg", "aria-hidden"), ElementsAre("true", "true"));
+}
+
+TEST(Epub, EachOrnamentIsOneSeeThroughPicture)
+{
+    BookFolder const book("title = \"T\"\n[theme]\nchapter.rule = \"wing\"\nscene_break.style = \"fleuron\"\ncolors.accent = \"#00f\"\n");
+    book.write("manuscript/01.md", "# One\n\nIt was late.\n\n***\n\nLater still.\n\n***\n\nMorning.\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.names("ornaments/"), ElementsAre("fleuron.png", "wing.png"));
+    auto const chapter = ebook.markup("text/000-one.xhtml");
+    EXPECT_THAT(chapter.attributes("img", "style"), ElementsAre("width: 8em; height: 0.75em", "width: 1em; height: 0.8125em", "width: 1em; height: 0.8125em"));
+    EXPECT_THAT(chapter.attributes("img", "alt"), testing::Each(""));
+
+    auto const wing = read_pixels(ebook.members.at("ornaments/wing.png")).value();
+    ASSERT_EQ(wing.channels, 4);
+    EXPECT_EQ(wing.samples[3], 0) << "a corner";
+    auto const* middle = &wing.samples[(wing.size.height / 2 * wing.size.width + wing.size.width / 2) * std::size_t { 4 }];
+    EXPECT_EQ(middle[3], 255);
+    EXPECT_EQ(middle[2], 255);
+    EXPECT_EQ(middle[0], middle[1]);
+    EXPECT_GT(middle[0], 60) << "blue, but not too dark for a black page";
+    EXPECT_THAT(book.one_page().attributes("path", "fill"), testing::Each("#00f"));
 }
 
 TEST(Epub, NamesItsFilesInPlainLetters)

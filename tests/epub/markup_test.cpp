@@ -55,7 +55,7 @@ TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
     book.write("manuscript/01.md", "# One\n\n![](flat.png) [![](high.png)](https://a.example)\n\nA ![](high.png) in a line.\n\n::: messages\nAnna: ![](high.png)\n:::\n");
     auto const ebook = book.ebook().value();
     EXPECT_THAT(ebook.faults(), IsEmpty());
-    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre("max-width: 73.5%", "max-width: 24.5%", "", "max-width: 100.0%"));
+    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre(testing::StartsWith("width: 1em"), "max-width: 73.5%", "max-width: 24.5%", "", "max-width: 100.0%")) << "the first is the ornament";
 
     book.write("manuscript/01.md", "# One\n\n![The harbour](high.png)\n*The harbour in 1920*\n\nA line\n![](flat.png)\nof text.\n");
     auto const page = book.one_page();

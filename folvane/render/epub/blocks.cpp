@@ -31,11 +31,12 @@ std::string write_heading(XhtmlWriter& writer, ir::Heading const& heading)
     return filled("<h{}{}>{}</h{}>", level, direction_of_paragraph(writer.book.meta, heading.c), write_inlines(writer, heading.c), level);
 }
 
-std::string write_scene_break(Design const& design, ir::SceneBreak const& scene_break)
+std::string write_scene_break(XhtmlWriter const& writer, ir::SceneBreak const& scene_break)
 {
+    auto const& design = writer.design;
     auto const style = scene_break.style ? std::string_view(*scene_break.style) : theme::text(design, "scene_break.style");
     if (auto const drawn = typst_gen::drawn_ornament(style))
-        return filled(R"(<p class="scene-break drawn">{}</p>)", drawn_ornament_svg(*drawn, design));
+        return filled(R"(<p class="scene-break drawn">{}</p>)", drawn_ornament(writer, *drawn));
     if (style == "blank")
         return R"(<p class="scene-break blank">&#160;</p>)";
     if (style == "rule")
@@ -218,7 +219,7 @@ std::string write_block(XhtmlWriter& writer, ir::Block const& block)
     auto markup = Match {
         [&](ir::Para const& paragraph) { return write_paragraph(writer, paragraph); },
         [&](ir::Heading const& heading) { return write_heading(writer, heading); },
-        [&](ir::SceneBreak const& scene_break) { return write_scene_break(writer.design, scene_break); },
+        [&](ir::SceneBreak const& scene_break) { return write_scene_break(writer, scene_break); },
         [&](ir::BlockQuote const& quotation) { return write_quotation(writer, quotation); },
         [&](ir::Verse const& verse) { return write_verse(writer, verse); },
         [&](ir::List const& list) { return write_list(writer, list); },

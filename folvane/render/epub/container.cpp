@@ -144,7 +144,7 @@ Result<std::string> archive_of(ir::Book const& book, Design const& design, Packa
     for (auto const& document : package.documents)
         members.push_back({ "OEBPS/" + document.name, document.content });
     for (auto const& picture : package.pictures) {
-        auto bytes = TRY(in_context("reading image " + picture.file.string(), files::read(picture.file)));
+        auto bytes = picture.file.empty() ? picture.bytes : TRY(in_context("reading image " + picture.file.string(), files::read(picture.file)));
         auto const packing = picture_format(bytes) ? zip::Method::Stored : zip::Method::Deflated; // pixels are packed already
         members.push_back({ "OEBPS/" + picture.name, std::move(bytes), packing });
     }
@@ -173,6 +173,7 @@ Result<void> write_epub(ir::Book const& given, Design const& design, Path const&
     package.documents = write_documents(book, design, std::move(shown));
     if (package.documents.empty())
         return fail("This book has no page that belongs in the ebook.");
+    TRY(pack_ornaments(package, design));
 
     auto const archive = TRY(archive_of(book, design, package, modified));
     return files::write_inside(folder, file.filename(), archive);

@@ -23,6 +23,6 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section);
 std::string contents_page(XhtmlWriter& writer, ir::Section const& section);
 std::string contents_heading(ir::Book const& book);
 
-std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Design const& design); // in the accent colour
+std::string drawn_ornament(XhtmlWriter const& writer, typst_gen::DrawnOrnament ornament); // in the accent colour
 
 }

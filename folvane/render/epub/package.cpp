@@ -132,7 +132,7 @@ std::string write_manifest(Package const& package)
     add_item("ncx", "toc.ncx", "application/x-dtbncx+xml");
     add_item("css", "style.css", "text/css");
     for (std::size_t position = 0; auto const& document : package.documents)
-        add_item(document_id(position++), document.name, "application/xhtml+xml", document.content.contains("<svg") ? "svg" : "");
+        add_item(document_id(position++), document.name, "application/xhtml+xml");
     for (auto const& font : package.fonts)
         for (auto const& face : font.faces)
             add_item("font-" + replace_all(face.file, ".", "-"), "fonts/" + face.file, font_media_type(face.file));

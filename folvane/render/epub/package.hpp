@@ -22,9 +22,10 @@ struct EpubDocument {
 
 struct PackedPicture {
     std::string name;
-    std::filesystem::path file;
+    std::filesystem::path file = {};
     std::string_view media_type;
     bool is_cover = false;
+    std::string bytes = {}; // of one that has no file
 };
 
 struct Package {
@@ -33,6 +34,9 @@ struct Package {
     std::vector<PackedPicture> pictures = {};
     std::vector<std::string> descriptions = {}; // of the pictures in the text, each time that one is shown; may be blank
 };
+
+// Those that the documents show. They are pixels: a Kindle sets a book less well that has more than 25 drawings.
+Result<void> pack_ornaments(Package& package, Design const& design);
 
 std::string book_identifier(ir::Metadata const& meta);
 std::string write_package_document(ir::Metadata const& meta, Package const& package, std::chrono::sys_seconds modified);

@@ -29,11 +29,12 @@ std::string_view structural_type(ir::SectionKind const& kind)
     return ir::is_back_matter(kind) ? "backmatter" : "bodymatter";
 }
 
-std::string rule_below_title(Design const& design)
+std::string rule_below_title(XhtmlWriter const& writer)
 {
+    auto const& design = writer.design;
     auto const rule = theme::text(design, "chapter.rule");
     if (auto const drawn = typst_gen::drawn_ornament(rule))
-        return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament_svg(*drawn, design));
+        return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament(writer, *drawn));
     if (rule == "thin")
         return R"(<hr class="chapter-rule"/>)";
     auto ornament = theme::text(design, "chapter.ornament");
@@ -62,7 +63,7 @@ std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
     add_line("p", "subtitle", section.subtitle.value_or(""));
     add_line("p", "author", section.author.value_or(""));
     if (!ir::is_part_or_book(section.kind))
-        lines.add(rule_below_title(writer.design));
+        lines.add(rule_below_title(writer));
     lines.add("</header>");
     return out;
 }
