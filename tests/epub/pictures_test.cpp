@@ -1,4 +1,5 @@
 // Pictures as other programs write them, in an ebook.
+#include "base/base64.hpp"
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/pictures.hpp"
@@ -73,9 +74,29 @@ TEST(EpubPictures, KeepTheScansThatDrawingsLinkTo)
     book.write("map.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100'><image width='100' height='100' href='scan.png'/><path id='way' d='M0 50H100'/>"
                           "<text><textPath href='#way'>Vale</textPath></text><switch><text systemLanguage='en'>Sea</text><text systemLanguage='de'>Meer</text></switch></svg>");
     book.write("manuscript/01.md", "# One\n\n![](map.svg)\n");
-    auto const map = book.ebook().value().members.at("images/001-map.svg");
+    auto const source = book.one_page().attributes("img", "src").at(0);
+    auto const map = decode_base64(source.substr(source.find(',') + 1)).value();
     EXPECT_THAT(map, testing::AllOf(HasSubstr("href=\"data:image/jpeg;base64,"), HasSubstr(">Vale</textPath>"), HasSubstr(">Meer<"), Not(HasSubstr(">Sea<"))));
     EXPECT_LT(map.size(), files::read(book.path / "scan.png").value().size() / 2) << "as light as other pictures";
+}
+
+TEST(EpubPictures, DrawingsShowOnADarkPageWithAllTheirWords)
+{
+    BookFolder const book("title = \"T\"\n[theme]\nepub.picture_pixels = 400\nepub.picture_quality = 100\ncolors.page = \"#ffeedd\"\n");
+    std::string const lines = "viewBox='-50,-20 100 40'><path d='M-45 15H45' stroke='black'/>";
+    book.write("roof.svg", "<svg xmlns='http://www.w3.org/2000/svg' " + lines + "</svg>");
+    book.write("bay.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='200' height='80' " + lines + "<text y='9' font-size='9'>Bay</text></svg>");
+    book.write("wall.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='9000' height='3600' " + lines + "<text y='9' font-size='9'>Wall</text></svg>");
+    book.write("harbour.svg", files::read(pictures_folder + "programs/drawio_notice.svg").value());
+    book.write("manuscript/01.md", "# One\n\n![A roof](roof.svg)\n\n![A bay](bay.svg)\n\n![A harbour](harbour.svg)\n\n![A wall](wall.svg)\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.members.at("images/001-roof.svg"), HasSubstr("><rect width=\"100%\" height=\"100%\" style=\"fill:rgb(255,238,221);stroke:none\" x=\"-50\" y=\"-20\"/><path"));
+    auto const bay = read_pixels(ebook.members.at("images/002-bay.png")).value();
+    EXPECT_EQ(bay.size, (PixelSize { 400, 160 }));
+    EXPECT_EQ(std::vector(bay.samples.begin(), bay.samples.begin() + 3), (std::vector<std::uint8_t> { 255, 238, 221 }));
+    EXPECT_THAT(ebook.members.at("images/003-harbour.svg"), HasSubstr(">harbour<")) << "which only a browser sets";
+    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "width"), testing::IsSupersetOf({ "", "200", "400" })) << "as wide as it was, or as it has pixels";
+    EXPECT_THAT(book.one_page().attributes("img", "src"), testing::Each(testing::StartsWith("data:image/svg+xml")));
 }
 
 TEST(EpubPictures, APictureBesideAPdfStandsForIt)

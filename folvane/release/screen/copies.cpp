@@ -9,6 +9,7 @@
 #include "base/picture_room.hpp"
 #include "base/pictures.hpp"
 #include "base/svg.hpp"
+#include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/release/screen/types.hpp"
@@ -25,6 +26,7 @@ struct Settings {
     int quality; // of a JPEG; at 100 none is tried
     flatten::Rgb page;
     std::string language = {}; // of the book, for drawings that have several
+    Medium medium = Medium::WebPage;
 };
 
 Settings settings_of(Design const& design, std::string_view language = {})
@@ -148,12 +150,39 @@ Result<std::string> svg_for_readers(std::string file, Path const& drawing, Path 
     return drawing::to_readable_svg(TRY(book_pictures::self_contained(std::move(file), drawing, book_folder, settings.language, light_copy)));
 }
 
+Result<std::string> laid_on_the_page(std::string_view drawing, flatten::Rgb page)
+{
+    auto root = TRY(svg::read(drawing));
+    auto const view = replace_all(root.attribute("viewBox"), ",", " ");
+    auto const box = words_of(view);
+    auto const [red, green, blue] = page;
+    auto const style = filled("fill:rgb({},{},{});stroke:none", int { red }, int { green }, int { blue });
+    svg::Node ground { "rect", {}, { { "width", "100%" }, { "height", "100%" }, { "style", style } } };
+    if (box.size() == 4)
+        ground.set("x", std::string(box[0])), ground.set("y", std::string(box[1]));
+    root.children.insert(root.children.begin(), std::move(ground));
+    return svg::write(root);
+}
+
+bool states_its_width(std::string_view drawing)
+{
+    auto const width = flatten::attribute_value(drawing.substr(0, drawing.find('>')), "width");
+    return width && !width->ends_with('%');
+}
+
 // One that isn't understood goes in as pixels.
 Result<void> prepare_drawing(Picture& picture, std::string file, Settings const& settings, Path const& book_folder, Path const& output_folder)
 {
     auto const is_svg = picture.type.extension == svg_type.extension;
-    if (auto const drawing = is_svg ? svg_for_readers(file, picture.file, book_folder, settings) : fail(""))
-        return put_copy_in_its_place(picture, *drawing, svg_type, output_folder);
+    if (auto drawing = is_svg ? svg_for_readers(file, picture.file, book_folder, settings) : fail("")) {
+        auto const is_for_ebook = settings.medium == Medium::Ebook && settings.makes_copies;
+        file = is_for_ebook ? TRY(laid_on_the_page(*drawing, settings.page)) : *std::move(drawing);
+        TRY(put_copy_in_its_place(picture, file, svg_type, output_folder));
+        if (!is_for_ebook || !file.contains("<text") || svg::loses_words(file)) // some are set by browsers alone
+            return {};
+        if (states_its_width(file))
+            picture.stated_size = size_on_screen(picture.file);
+    }
     auto const pixels = TRY(drawn(std::move(file), settings.longest_side, settings.page));
     return put_picture_in_its_place(picture, TRY(file_of(pixels, settings.quality)), output_folder);
 }
@@ -172,10 +201,11 @@ void prepare(Picture& picture, Settings settings, Path const& book_folder, Path 
 
 }
 
-std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder, std::string_view language)
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder, std::string_view language, Medium medium)
 {
     auto pictures = find_pictures(sources, book_folder);
-    auto const settings = settings_of(design, language);
+    auto settings = settings_of(design, language);
+    settings.medium = medium;
     book_pictures::side_by_side(pictures.size(), [&](std::size_t i) { prepare(pictures[i], settings, book_folder, output_folder); });
     return pictures;
 }

@@ -90,8 +90,8 @@ std::string write_figure(XhtmlWriter& writer, ir::Image const& image)
     if (!picture)
         return {};
     auto const width = image.width ? filled(R"( style="width: {}%")", *image.width) : "";
-    auto out = filled(R"(<figure class="{}"{}><img src="{}" alt="{}"{}/>)", image.full_page ? "figure full-page" : "figure",
-        writer.id_attribute(image.label.value_or("")), picture->address, xml_escape(image.alt), width);
+    auto out = filled(R"(<figure class="{}"{}><img src="{}" alt="{}"{}{}/>)", image.full_page ? "figure full-page" : "figure",
+        writer.id_attribute(image.label.value_or("")), picture->address, xml_escape(image.alt), picture->width_attribute, width);
     if (image.caption) {
         auto const number = ++writer.figures;
         fill(out, "\n<figcaption class=\"caption\">{} {}: {}</figcaption>", locale_words(writer.book.meta.language).figure, number, write_inlines(writer, *image.caption));

@@ -12,6 +12,8 @@
 #include "folvane/render/epub/package.hpp"
 #include "folvane/render/epub/style_sheet.hpp"
 
+#include <cmath>
+
 namespace folvane::render::epub {
 
 namespace {
@@ -55,8 +57,10 @@ ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Pictur
         auto const stem = member_name(filled("{}-{}", three_digits(packed.size() + 1), picture.original.stem().string()));
         auto const name = filled("images/{}.{}", stem, picture.type.extension);
         packed.push_back({ name, picture.file, picture.type.media_type, std::ranges::count(picture.sources, meta.cover) > 0 });
+        auto const& stated = picture.stated_size;
+        auto const width = stated && picture.size ? filled(R"( width="{}")", std::min<long>(std::lround(stated->width / 0.75), picture.size->width)) : "";
         for (auto const& source : picture.sources)
-            shown[source] = { "../" + name, picture.size, size_on_screen(picture.file) };
+            shown[source] = { "../" + name, picture.size, stated ? stated : size_on_screen(picture.file), width };
     }
     return shown;
 }
@@ -167,7 +171,7 @@ Result<void> write_epub(ir::Book const& given, Design const& design, Path const&
 
     Package package;
     package.fonts = TRY(embedded_fonts(design, book_folder));
-    auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder, book.meta.language);
+    auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder, book.meta.language, screen::Medium::Ebook);
     auto shown = pack_pictures(book.meta, pictures, package.pictures);
     package.descriptions = picture_descriptions(book, shown);
     package.documents = write_documents(book, design, std::move(shown));

@@ -75,7 +75,7 @@ struct InlineWriter {
         if (!picture)
             return {};
         auto const look = styles ? filled(R"(style="{}")", styles->at(&image)) : R"(class="inline-image")";
-        return filled(R"(<img {} src="{}" alt="{}"/>)", look, picture->address, xml_escape(image.alt));
+        return filled(R"(<img {} src="{}" alt="{}"{}/>)", look, picture->address, xml_escape(image.alt), picture->width_attribute);
     }
 
     // Its text is written here and listed later: so a figure in it has the number that references give it.

@@ -16,6 +16,7 @@ struct ShownPicture {
     std::string address; // as a document names it, ready for an attribute
     std::optional<PixelSize> size = {}; // known only of those that are packed
     std::optional<Size> seen = {}; // in points; its proportions count
+    std::string width_attribute = {}; // ` width="200"` of a drawing that became pixels
 };
 using ShownPictures = std::map<std::string, ShownPicture, std::less<>>; // by their sources; one that isn't here is left out
 
