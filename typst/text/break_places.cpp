@@ -176,7 +176,7 @@ private:
         std::vector<std::uint32_t> found;
         for (auto const& styled : source_.styles) {
             auto const& style = *styled.style;
-            auto const* const patterns = hyphenated(style) ? Hyphenation::of(style.language, style.region) : nullptr;
+            auto const* const patterns = hyphenated(style) ? Hyphenation::of(style.language, is_polytonic(style) ? "polyton" : style.region) : nullptr;
             auto const end = static_cast<std::int32_t>(styled.end);
             for (auto at = static_cast<std::int32_t>(styled.begin); at < end;) {
                 auto const begin = at;
@@ -197,6 +197,12 @@ private:
                     hyphens_.push_back({ place, strain * strain_of(begin, place, behind) });
             }
         }
+    }
+
+    // Greek with breathings is divided by older rules, also in words that have none.
+    bool is_polytonic(TextStyle const& style) const
+    {
+        return style.language == "el" && std::ranges::any_of(std::initializer_list<std::string_view> { "\xE1\xBC", "\xE1\xBD", "\xE1\xBE", "\xE1\xBF" }, [&](auto letters) { return text_.contains(letters); });
     }
 
     // Reads one character and moves behind it.

@@ -3,6 +3,7 @@
 #include "base/carried.hpp"
 #include "base/internal_fault.hpp"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
@@ -12,39 +13,45 @@
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 #include <unicode/utf8.h>
+#include <vector>
 
 namespace folvane::typst {
 
 namespace {
 
-// Without a region that has a row of its own, the first row of a language counts.
-struct PatternFile {
-    std::string_view language, region, name;
-};
-constexpr PatternFile pattern_files[] = {
-    { "cs", "", "cs" },
-    { "da", "", "da" },
-    { "de", "", "de" },
-    { "en", "", "en" },
+// A language has the file of its name, and a region may have its own. These share one with others.
+constexpr struct {
+    std::string_view language, region, file;
+} shared_files[] = {
+    { "bs", "", "sr" },
     { "en", "AU", "en-GB" },
-    { "en", "GB", "en-GB" },
     { "en", "IE", "en-GB" },
     { "en", "IN", "en-GB" },
     { "en", "NZ", "en-GB" },
     { "en", "ZA", "en-GB" },
-    { "es", "", "es" },
-    { "fr", "", "fr" },
-    { "it", "", "it" },
     { "nb", "", "no" },
-    { "nl", "", "nl" },
     { "nn", "", "no" },
-    { "no", "", "no" },
-    { "pl", "", "pl" },
-    { "pt", "", "pt" },
-    { "pt", "BR", "pt-BR" },
-    { "ru", "", "ru" },
-    { "sv", "", "sv" },
+    { "sh", "", "sr" },
 };
+
+struct PatternFile {
+    std::string_view name, patterns;
+    std::once_flag read;
+    Hyphenation const* hyphenation = nullptr;
+};
+
+std::vector<PatternFile> pattern_files()
+{
+    constexpr std::string_view folder = "hyphenation/", ending = ".dic";
+    auto carried = carried_folder(folder);
+    std::erase_if(carried, [&](CarriedFile const& file) { return !file.name.ends_with(ending); });
+    std::vector<PatternFile> files(carried.size());
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        files[i].name = carried[i].name.substr(folder.size(), carried[i].name.size() - folder.size() - ending.size());
+        files[i].patterns = carried[i].bytes;
+    }
+    return files;
+}
 
 constexpr std::size_t shortest_word = shortest_start + shortest_end;
 constexpr std::size_t longest_word = 90; // longer ones are no words, and would only cost time
@@ -87,25 +94,19 @@ Hyphenation::Hyphenation(std::string_view patterns, bool without_accents)
 
 Hyphenation const* Hyphenation::of(std::string_view language, std::string_view region)
 {
-    static std::array<std::once_flag, std::size(pattern_files)> read;
-    static std::array<Hyphenation const*, std::size(pattern_files)> hyphenations;
-
-    auto row = std::size(pattern_files);
-    for (std::size_t i = std::size(pattern_files); i-- > 0;)
-        if (pattern_files[i].language == language && (pattern_files[i].region.empty() || pattern_files[i].region == region)) {
-            row = i;
-            break;
-        }
-    if (row == std::size(pattern_files))
+    static auto files = pattern_files();
+    auto const shared = std::ranges::find_if(shared_files, [&](auto const& row) { return row.language == language && (row.region.empty() || row.region == region); });
+    auto const name = shared != std::end(shared_files) ? std::string(shared->file) : std::string(language) + "-" + std::string(region);
+    auto file = std::ranges::find(files, name, &PatternFile::name);
+    if (file == files.end())
+        file = std::ranges::find(files, language, &PatternFile::name);
+    if (file == files.end())
         return nullptr;
 
-    std::call_once(read[row], [&] {
-        auto const file = carried_file("hyphenation/" + std::string(pattern_files[row].name) + ".dic");
-        if (!file)
-            throw InternalFault("The program doesn't carry its hyphenation patterns.");
-        hyphenations[row] = new Hyphenation(pattern_files[row].name == "en-GB" ? without_torn_endings(std::string(*file)) : std::string(*file), language == "en");
+    std::call_once(file->read, [&] {
+        file->hyphenation = new Hyphenation(name == "en-GB" ? without_torn_endings(std::string(file->patterns)) : std::string(file->patterns), language == "en");
     });
-    return hyphenations[row];
+    return file->hyphenation;
 }
 
 void Hyphenation::divide(std::string_view word, std::uint32_t offset, std::vector<std::uint32_t>& places) const

@@ -12,7 +12,10 @@ TEST(Hyphenation, DividesWordsOfEachLanguage)
         std::string_view language, region, word, divided;
     };
     constexpr Case cases[] = {
-        { "cs", "", "spisovatel", "spi-sova-tel" },
+        { "bs", "", "kancelarije", "kan-ce-la-rije" },
+        { "ca", "", "biblioteca", "bi-bli-o-teca" },
+        { "cs", "", "spisovatel", "spi-so-va-tel" },
+        { "cs", "", "vždyť", "vždyť" },
         { "da", "", "eventyrlig", "even-tyr-lig" },
         { "de", "", "Haustürschlüssel", "Haus-tür-schlüs-sel" },
         { "de", "CH", "Geschäftsführer", "Ge-schäfts-füh-rer" },
@@ -22,15 +25,19 @@ TEST(Hyphenation, DividesWordsOfEachLanguage)
         { "en", "GB", "started", "started" },
         { "en", "GB", "surrounded", "sur-rounded" },
         { "en", "GB", "admitted", "ad-mit-ted" },
+        { "el", "", "λαβόντας", "λα-βό-ντας" },
+        { "el", "polyton", "λαβόντας", "λα-βόν-τας" },
         { "es", "", "corazones", "co-ra-zo-nes" },
         { "fr", "", "événement", "évé-ne-ment" },
+        { "hu", "", "gyermekek", "gyer-me-kek" },
         { "it", "", "bellissima", "bel-lis-sima" },
-        { "nb", "", "fortellingen", "for-tellin-gen" },
+        { "nb", "", "fortellingen", "for-tel-lin-gen" },
         { "nl", "", "verzameling", "ver-za-me-ling" },
         { "pl", "", "opowiadanie", "opo-wia-da-nie" },
         { "pt", "", "escritores", "es-cri-to-res" },
         { "pt", "BR", "escritores", "es-cri-to-res" },
-        { "ru", "", "Предложение", "Пред-ложе-ние" },
+        { "ru", "", "Предложение", "Пред-ло-же-ние" },
+        { "sr", "", "канцеларије", "кан-це-ла-рије" },
         { "sv", "", "författaren", "för-fat-ta-ren" },
         { "en", "", "over", "over" }, // too short
         { "en", "", "woman", "woman" }, // at least three letters go to the next line
