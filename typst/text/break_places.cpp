@@ -1,6 +1,7 @@
 #include "typst/text/break_places.hpp"
 
 #include "base/internal_fault.hpp"
+#include "base/unicode.hpp"
 #include "base/utf16_text.hpp"
 #include "typst/text/hyphenation.hpp"
 
@@ -54,14 +55,15 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
 // What a careful printer avoids where he can. Charges are those of the choice of lines: a space that is stretched as far
 // as it should be costs 100.
 constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 1000;
-constexpr float lone_quote_charge = 1e6; // rather a line that is far too loose
+constexpr float lone_sign_charge = 1e6; // rather a line that is far too loose
 constexpr float name_strain = 1.5;
 constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };
 constexpr std::string_view articles[] = { " a", " an", " the", " der", " die", " das", " le", " la", " les", " el", " il" };
 constexpr std::string_view opening_quotes[] = { "“", "‘", "„", "‚", "«", "»", "‹", "›" };
 
-constexpr std::string_view dashes[] = { "–", "—", "―", "⸺", "⸻" }; // each three bytes, like the quotation marks behind them
-constexpr std::string_view closing_quotes[] = { "”", "’" };
+constexpr std::string_view dashes[] = { "–", "—", "―", "⸺", "⸻" }; // each three bytes
+constexpr std::string_view closing_signs[] = { "”", "’", ".", ",", ";", ":", "!", "?" };
+constexpr std::u32string_view signs_around_words = U"“”‘’„‚«»‹›("; // which of them open depends on the language
 
 std::string_view without_quotes(std::string_view word)
 {
@@ -134,11 +136,13 @@ private:
     float charge_at(std::uint32_t end, std::uint32_t begin) const
     {
         auto const next = text_.substr(begin, 3);
-        if (std::ranges::count(dashes, next))
-            return std::ranges::count(closing_quotes, text_.substr(begin + 3, 3)) ? lone_quote_charge : dash_charge;
+        if (end == begin && (is_closing_geresh(begin) || (end >= 3 && is_opening_dash(end - 3))))
+            return lone_sign_charge;
+        if (std::ranges::count(dashes, next) && !is_opening_dash(begin))
+            return std::ranges::any_of(closing_signs, [behind = text_.substr(begin + 3)](auto sign) { return behind.starts_with(sign); }) ? lone_sign_charge : dash_charge;
         // French typed with ordinary spaces: « these marks » belong to the words between them.
         if (next.starts_with("»") && (next.size() == 2 || std::string_view(" ,.").contains(next[2])))
-            return lone_quote_charge;
+            return lone_sign_charge;
         constexpr std::uint32_t longest = 9; // only short words matter, with a quotation mark before them
         auto const from = end > longest ? end - longest : 0;
         auto const found = text_.substr(from, end - from).rfind(' ');
@@ -148,7 +152,7 @@ private:
         auto const quoted = text_.substr(space + 1, end - space - 1);
         auto const word = without_quotes(quoted);
         if (quoted == "«")
-            return lone_quote_charge;
+            return lone_sign_charge;
         if (std::ranges::count(titles, word))
             return title_charge;
         if (word.size() > 2)
@@ -156,6 +160,34 @@ private:
         auto const before = text_.substr(0, space);
         auto const begins_sentence = quoted != word || std::ranges::any_of(std::initializer_list<std::string_view> { ".", "!", "?", ".”", "!”", "?”", ".’", "!’", "?’" }, [&](auto end) { return before.ends_with(end); });
         return begins_sentence ? sentence_start_charge : 0;
+    }
+
+    // “—dijo Juan”: without a space behind it, it belongs to the next word.
+    bool is_opening_dash(std::uint32_t at) const
+    {
+        if (!std::ranges::count(dashes, text_.substr(at, 3)))
+            return false;
+        std::size_t behind = at + 3;
+        if (behind >= text_.size() || !begins_word(at))
+            return false;
+        auto const next = next_character(text_, behind);
+        return is_letter_or_digit(next) || next == U'¿' || next == U'¡';
+    }
+
+    bool begins_word(std::size_t at) const
+    {
+        if (at == 0)
+            return true;
+        auto const before = previous_character(text_, at);
+        return is_white_space(before) || (signs_around_words.contains(before) && begins_word(at));
+    }
+
+    // Hebrew keyboards have ׳ and ״ for quotation marks. Unicode takes them for letters.
+    bool is_closing_geresh(std::uint32_t at) const
+    {
+        auto const sign = text_.substr(at, 2);
+        std::size_t behind = at + 2;
+        return (sign == "׳" || sign == "״") && (behind >= text_.size() || !is_letter_or_digit(next_character(text_, behind)));
     }
 
     bool is_article_before(std::uint32_t end) const
