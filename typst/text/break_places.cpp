@@ -52,9 +52,28 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
     return end;
 }
 
+// What the printers of a language do at the ends of lines.
+struct Custom {
+    std::string_view language = {};
+    bool keeps_letters = false; // a word of one letter stays with the next: “w jednym”
+};
+constexpr Custom customs[] = {
+    { "cs", true },
+    { "pl", true },
+    { "ru", true },
+    { "sk", true },
+    { "uk", true },
+};
+
+Custom custom_of(std::string_view language)
+{
+    auto const* const found = std::ranges::find(customs, language, &Custom::language);
+    return found == std::end(customs) ? Custom {} : *found;
+}
+
 // What a careful printer avoids where he can. Charges are those of the choice of lines: a space that is stretched as far
 // as it should be costs 100.
-constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 1000;
+constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 1000, lone_letter_charge = 2000;
 constexpr float lone_sign_charge = 1e6; // rather a line that is far too loose
 constexpr float name_strain = 1.5;
 constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };
@@ -79,6 +98,8 @@ public:
         : source_(text)
         , text_(text.text)
         , wanted_(hyphens)
+        , language_(text.styles.empty() ? "" : text.styles.front().style->language)
+        , custom_(custom_of(language_))
     {
     }
 
@@ -100,7 +121,7 @@ private:
     void find_ends()
     {
         Utf16Text const wide(text_);
-        auto* const rules = line_rules(source_.styles.empty() ? "" : source_.styles.front().style->language);
+        auto* const rules = line_rules(language_);
         auto status = U_ZERO_ERROR;
         ubrk_setText(rules, wide.units.data(), static_cast<std::int32_t>(wide.units.size()), &status);
         if (U_FAILURE(status))
@@ -140,6 +161,8 @@ private:
             return lone_sign_charge;
         if (std::ranges::count(dashes, next) && !is_opening_dash(begin))
             return std::ranges::any_of(closing_signs, [behind = text_.substr(begin + 3)](auto sign) { return behind.starts_with(sign); }) ? lone_sign_charge : dash_charge;
+        if (custom_.keeps_letters && is_letter_alone(end))
+            return lone_letter_charge;
         // French typed with ordinary spaces: « these marks » belong to the words between them.
         if (next.starts_with("»") && (next.size() == 2 || std::string_view(" ,.").contains(next[2])))
             return lone_sign_charge;
@@ -188,6 +211,16 @@ private:
         auto const sign = text_.substr(at, 2);
         std::size_t behind = at + 2;
         return (sign == "׳" || sign == "״") && (behind >= text_.size() || !is_letter_or_digit(next_character(text_, behind)));
+    }
+
+    // The names in “plan B” and “Ludwik I” and the particles in “что ж” and “я б” belong to the word before.
+    bool is_letter_alone(std::size_t at) const
+    {
+        auto const letter = previous_character(text_, at);
+        if (!folvane::is_letter(letter) || letter == U'ж' || letter == U'б' || !begins_word(at))
+            return false;
+        std::size_t before = without_spaces(text_, static_cast<std::uint32_t>(at));
+        return before == 0 || !is_upper_case(letter) || !is_lower_case(previous_character(text_, before));
     }
 
     bool is_article_before(std::uint32_t end) const
@@ -261,6 +294,8 @@ private:
     ParagraphText const& source_;
     std::string_view text_;
     Hyphens wanted_;
+    std::string language_;
+    Custom custom_;
     std::vector<Hyphen> hyphens_;
     std::vector<BreakPlace> places_;
 };

@@ -176,6 +176,10 @@ TEST_F(Lines, EndWhereTheyMay)
     auto unknown = german;
     unknown.language = "xx";
     auto code = TextStyle { .families = { "DejaVu Sans Mono" }, .size = 10, .hyphenate = true, .raw = true };
+    auto polish = unknown;
+    polish.language = "pl";
+    auto russian = unknown;
+    russian.language = "ru";
     struct Case {
         std::string_view why;
         Paragraph paragraph;
@@ -199,6 +203,10 @@ TEST_F(Lines, EndWhereTheyMay)
         { "a German mark closes where others open", paragraph("»Das habe ich nie –« rief er", german), 84, "»Das habe ich|nie –« rief er" },
         { "and opens where they close", paragraph("Sagte »—und dann«", german), 42, "Sagte|»—und|dann«" },
         { "Hebrew marks that close stay with their words", paragraph("לאן את הולכת?״ שאל דוד"), 56, "לאן את|הולכת?״ שאל|דוד" },
+        { "a word of one letter may end a line", paragraph("Byli razem w jednym domu"), 66, "Byli razem w|jednym domu" },
+        { "but not in Polish", paragraph("Byli razem w jednym domu", polish), 66, "Byli razem|w jednym|domu" },
+        { "where it may be the name of something", paragraph("Gdy Plan B był dobry, poszli", polish), 64, "Gdy Plan B|był dobry,|poszli" },
+        { "Russian particles belong to the word before", paragraph("И что ж это такое", russian), 44, "И что ж|это такое" },
         { "forced ends; none at the end of the text", paragraph("one\u2028\ntwo\r\nthree\n"), endless, "one||two|three" },
         { "control characters are left out", paragraph("o\x01ne\x7F two\tthree"), endless, "one two three" },
         { "code keeps its spaces and lines, and never has a hyphen", paragraph("if a\n\tb  += implementation", code), 60, "if a|  b  += i|mplementa|tion" },
