@@ -237,6 +237,17 @@ TEST(PrintFile, InPiecesReadsAsTheWholeBook)
         EXPECT_EQ(output_of("pdftotext -layout FILE -", book.as(standard).value()), whole) << standard;
 }
 
+TEST(PrintFile, ReadsAsItWasWrittenWhereLinesRepeatAHyphen)
+{
+    SKIP_WITHOUT("pdftotext");
+    std::string words;
+    for (int word = 0; word < 60; ++word)
+        words += "achando-se ";
+    auto const text = output_of("pdftotext -raw FILE -", Build("# Um\n\nEla estava " + words, "language = \"pt\"").as(x3).value());
+    EXPECT_THAT(text, HasSubstr("achando\n-se"));
+    EXPECT_THAT(replace_all(collapse_whitespace(text), " ", ""), HasSubstr(replace_all(words, " ", "")));
+}
+
 TEST(PrintFile, TakesAnEmojiAsText)
 {
     Build const book("# One\n\nShe sent 😀 and left.\n"); // which faces for text have too

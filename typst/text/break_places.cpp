@@ -56,13 +56,16 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
 struct Custom {
     std::string_view language = {};
     bool keeps_letters = false; // a word of one letter stays with the next: “w jednym”
+    bool repeats_hyphens = false; // a written hyphen also begins the next line: “achando-|-se”
 };
 constexpr Custom customs[] = {
-    { "cs", true },
-    { "pl", true },
-    { "ru", true },
-    { "sk", true },
-    { "uk", true },
+    { "cs", true, true },
+    { "hr", false, true },
+    { "pl", true, true },
+    { "pt", false, true },
+    { "ru", true, false },
+    { "sk", true, true },
+    { "uk", true, false },
 };
 
 Custom custom_of(std::string_view language)
@@ -139,7 +142,7 @@ private:
             if (forced)
                 places_.push_back({ std::max(end, last_begin), at, std::ranges::count(source_.full_line_ends, at - 1) ? LineEnd::ForcedFull : LineEnd::Forced });
             else if (end > last_begin && is_hyphen_before(end))
-                places_.push_back({ end, at, LineEnd::WrittenHyphen, 1, signs_before(end), signs_behind(at) });
+                places_.push_back({ end, at, is_repeated(end, at) ? LineEnd::RepeatedHyphen : LineEnd::WrittenHyphen, 1, signs_before(end), signs_behind(at) });
             else if (end > last_begin)
                 places_.push_back({ end, at, LineEnd::Free, charge_at(end, at), signs_before(end), signs_behind(at), is_article_before(end) });
             last_begin = at;
@@ -221,6 +224,25 @@ private:
             return false;
         std::size_t before = without_spaces(text_, static_cast<std::uint32_t>(at));
         return before == 0 || !is_upper_case(letter) || !is_lower_case(previous_character(text_, before));
+    }
+
+    bool is_in_address(std::size_t at) const
+    {
+        constexpr std::size_t longest = 200;
+        auto const begin = std::max(at, longest) - longest;
+        auto const around = text_.substr(begin, 2 * longest);
+        auto const first = around.rfind(' ', at - begin) + 1;
+        auto const word = around.substr(first, around.find(' ', at - begin) - first);
+        return std::ranges::adjacent_find(word, [](char sign, char next) { return sign == '@' || (sign == '.' && is_letter_or_digit(next)); }) != word.end();
+    }
+
+    // Not in code or an address, and not behind the first word of “pré- e pós-guerra”.
+    bool is_repeated(std::size_t end, std::size_t begin) const
+    {
+        if (!custom_.repeats_hyphens || end != begin || std::ranges::lower_bound(source_.styles, end, {}, &StyledText::end)->style->raw || is_in_address(end))
+            return false;
+        previous_character(text_, end);
+        return end > 0 && is_letter_or_digit(previous_character(text_, end));
     }
 
     bool is_article_before(std::uint32_t end) const

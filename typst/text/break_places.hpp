@@ -12,12 +12,13 @@ enum class LineEnd : std::uint8_t {
     Free, // between two words, or behind a dash
     Hyphen, // inside a word; the hyphen is added
     WrittenHyphen, // behind a hyphen that is part of the text
+    RepeatedHyphen, // the same, and the next line shows it once more
     Forced, // also the end of the paragraph
     ForcedFull // the line is stretched all the same
 };
 
 constexpr bool is_forced(LineEnd end) { return end >= LineEnd::Forced; }
-constexpr bool has_hyphen(LineEnd end) { return end == LineEnd::Hyphen || end == LineEnd::WrittenHyphen; }
+constexpr bool has_hyphen(LineEnd end) { return end >= LineEnd::Hyphen && end <= LineEnd::RepeatedHyphen; }
 
 struct BreakPlace {
     std::uint32_t end; // the byte behind the line's last visible character

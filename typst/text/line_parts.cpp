@@ -11,6 +11,8 @@ LineParts::LineParts(SetParagraph const& from, BreakPlace const* previous, Break
     , next_placed_(std::ranges::lower_bound(from.text.placed, begin_, {}, &PlacedPiece::at))
 {
     auto const& runs = from_.shaped.runs;
+    if (previous && previous->kind == LineEnd::RepeatedHyphen)
+        add_anew(*std::ranges::lower_bound(runs, begin_, {}, &ShapedRun::end), begin_ - (from_.text.text[begin_ - 1] == '-' ? 1 : 3), begin_);
     for (auto run = std::ranges::upper_bound(runs, begin_, {}, &ShapedRun::end); run != runs.end() && run->begin < end_.end; ++run) {
         add_placed_before(run->begin);
         add_run(*run);

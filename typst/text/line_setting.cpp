@@ -263,6 +263,8 @@ private:
         auto const first_byte = (*part.glyphs)[part.first].begin;
         auto const at = [&, added_at = static_cast<std::uint32_t>(item.text.size())](std::uint32_t byte) { return added_at + byte - first_byte; };
         item.text += part.text.substr(first_byte, part.end - first_byte);
+        if (end_.kind == LineEnd::RepeatedHyphen && index + 1 == parts_.size()) // shown twice, it is text only on the next line
+            item.text.resize(item.text.size() - (item.text.ends_with('-') ? 1 : 3));
         if (run.right_to_left()) {
             // The text keeps its order, its glyphs stand the other way round.
             std::vector<Cluster> clusters;
@@ -297,7 +299,7 @@ private:
             item.glyphs.push_back({
                 .id = glyph.id,
                 .begin = at,
-                .end = at + (cluster.end - cluster.begin),
+                .end = std::min(at + (cluster.end - cluster.begin), static_cast<std::uint32_t>(item.text.size())),
                 .x_advance = glyph.x_advance,
                 .x_offset = glyph.x_offset,
                 .y_offset = glyph.y_offset + run.raise,

@@ -103,7 +103,12 @@ private:
         auto& measured = result_[place_];
         if (at_begin_) {
             measured.at_begin = sum;
-            waits_for_begin_ = place_++;
+            if (places_[place_].kind == LineEnd::RepeatedHyphen) {
+                measured.at_begin.width -= last_.width + last_.tracking;
+                measured.hangs_at_begin = measured.hangs_at_end;
+            } else
+                waits_for_begin_ = place_;
+            ++place_;
         } else {
             measured.at_end = sum;
             measured.at_end.width -= last_.tracking;

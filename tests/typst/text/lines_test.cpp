@@ -22,14 +22,14 @@ std::string text_of(TextLine const& line)
     return text;
 }
 
-// The characters from left to right, as the eye meets them.
+// The characters from left to right, as the eye meets them; in brackets what is no part of the text.
 std::string seen(TextLine const& line)
 {
     std::string text;
     for (auto const& item : line.frame->items)
         if (auto const* const words = std::get_if<TextItem>(&item.kind))
             for (auto const& glyph : words->glyphs)
-                text += words->text.substr(glyph.begin, glyph.end - glyph.begin);
+                text += glyph.begin == glyph.end ? "(-)" : words->text.substr(glyph.begin, glyph.end - glyph.begin);
     return text;
 }
 
@@ -217,6 +217,42 @@ TEST_F(Lines, EndWhereTheyMay)
     EXPECT_EQ(lines(paragraph("one\n\ntwo"), 100)[1].above, lines(paragraph("one"), 100)[0].above) << "an empty line takes its room";
 }
 
+TEST_F(Lines, RepeatAWrittenHyphenInSomeLanguages)
+{
+    auto portuguese = TextStyle { .families = { "TeX Gyre Pagella" }, .size = 10, .language = "pt", .hyphenate = false };
+    auto english = portuguese, italic = portuguese, code = portuguese;
+    english.language = "en";
+    italic.face.italic = true;
+    code.raw = true;
+    struct Case {
+        std::string_view why;
+        Paragraph paragraph;
+        double width;
+        std::string_view second_line;
+    };
+    Case const cases[] = {
+        { "it stands on both lines", paragraph("Pensava achando-se feliz", portuguese), 84, "-se feliz" },
+        { "also in two faces", { .pieces = { piece("Pensava achando-", portuguese), piece("se feliz", italic) } }, 84, "-se feliz" },
+        { "other languages have one", paragraph("Pensava achando-se feliz", english), 84, "se feliz" },
+        { "so has code", { .pieces = { piece("Pensava ", portuguese), piece("achando-se", code), piece(" feliz", portuguese) } }, 84, "se feliz" },
+        { "an address", paragraph("ana-maria@casa-azul.pt", portuguese), 84, "azul.pt" },
+        { "a short one", paragraph("www.casa-azul.pt", portuguese), 60, "azul.pt" },
+        { "two words with a stroke are none", paragraph("em terça/quarta-feira", portuguese), 84, "-feira" },
+        { "and a word that is left open", paragraph("Pensava achando-se feliz, no pré- e no pós-guerra.", portuguese), 150, "e no pós-guerra." },
+    };
+    for (auto const& [why, paragraph, width, second_line] : cases)
+        EXPECT_EQ(seen(lines(paragraph, width).at(1)), second_line) << why;
+    EXPECT_EQ(seen(lines(paragraph("Pensava achando-se feliz", portuguese), 84)[0]), "Pensava achando(-)") << "as text it comes once";
+
+    // A link begins behind it, and the line is as wide as the others.
+    Paragraph const linked { .pieces = { piece("Pensava achando-", portuguese), Anchor {}, piece("se muito feliz ali com eles", portuguese) }, .justify = true };
+    auto const set = lines(linked, 84);
+    auto const& hyphen = std::get<TextItem>(set.at(1).frame->items.at(0).kind).glyphs.at(0);
+    ASSERT_EQ(set[1].anchors.size(), 1u);
+    EXPECT_NEAR(set[1].anchors[0].x, hyphen.x_advance * 10 / 2, 0.1) << "half of it hangs out";
+    EXPECT_NEAR(ink_extent(*set[1].frame).second, 84, 0.5);
+}
+
 TEST_F(Lines, StandWhereTheirParagraphSays)
 {
     auto const starts = [&](Paragraph const& paragraph, double width) {
@@ -361,7 +397,7 @@ TEST_F(Lines, AreSetWhateverTheTextHolds)
             std::string words;
             for (auto count = random() % 12; count > 0; --count)
                 words += signs[random() % std::size(signs)];
-            text.pieces.push_back(piece(words));
+            text.pieces.push_back(piece(words, { .families = { "TeX Gyre Pagella" }, .size = 10, .language = i % 2 == 0 ? "en" : "pt" }));
             if (random() % 4 == 0)
                 text.pieces.push_back(Anchor {}), ++anchors;
         }
