@@ -302,7 +302,8 @@ private:
         }
         UChar32 character;
         U8_NEXT_OR_FFFD(text_.data(), at, end, character);
-        return u_isalpha(character) || u_charType(character) == U_NON_SPACING_MARK;
+        // Unicode takes the apostrophe of “компʼютер” for a letter.
+        return (u_isalpha(character) && character != U'ʼ') || u_charType(character) == U_NON_SPACING_MARK;
     }
 
     // Short ends of words read badly.

@@ -180,6 +180,8 @@ TEST_F(Lines, EndWhereTheyMay)
     polish.language = "pl";
     auto russian = unknown;
     russian.language = "ru";
+    auto ukrainian = german;
+    ukrainian.language = "uk";
     struct Case {
         std::string_view why;
         Paragraph paragraph;
@@ -196,6 +198,7 @@ TEST_F(Lines, EndWhereTheyMay)
         { "and leaves no single letter where that can be helped", paragraph("Ships Boats"), 21, "Sh-|ips|Bo-|ats" },
         { "German patterns", paragraph("Haustürschlüssel", german), 50, "Haustür-|schlüssel" },
         { "British ones", paragraph("photography", british), 36, "photo-|graphy" },
+        { "a Ukrainian apostrophe stays with the letters beside it", paragraph("компʼютерами", ukrainian), 50, "компʼюте-|рами" },
         { "and in a language without patterns", paragraph("photography", unknown), 36, "photog-|raphy" },
         { "marks stay with their words in French, typed with ordinary spaces", justified("Il dit : « Bonjour » et partit."), 60, "Il dit :|« Bonjour » et|partit." },
         { "a dash that opens goes with the next word, one that closes with the last", paragraph("—No lo sé —dijo Juan—, señor."), 66, "—No lo sé|—dijo Juan—,|señor." },
