@@ -24,7 +24,7 @@ constexpr bool is_ascii(char byte) { return static_cast<unsigned char>(byte) < 0
 // The root locale: a null one would be the author's, and a Turkish one makes “TITLE” a “tıtle”.
 using MapCase = void (*)(char const*, std::uint32_t, icu::StringPiece, icu::ByteSink&, icu::Edits*, UErrorCode&);
 
-std::string map_case(std::string_view text, MapCase map)
+std::string map_case(std::string_view text, MapCase map, std::string const& language = "")
 {
     // ICU counts bytes in 32 bits.
     if (text.size() > static_cast<std::size_t>(INT32_MAX))
@@ -33,7 +33,7 @@ std::string map_case(std::string_view text, MapCase map)
     mapped.reserve(text.size());
     icu::StringByteSink<std::string> sink(&mapped);
     auto status = U_ZERO_ERROR;
-    map("", 0, icu::StringPiece(text.data(), static_cast<std::int32_t>(text.size())), sink, nullptr, status);
+    map(language.c_str(), 0, icu::StringPiece(text.data(), static_cast<std::int32_t>(text.size())), sink, nullptr, status);
     if (U_FAILURE(status))
         throw InternalFault(std::string("the case of a text: ") + u_errorName(status));
     return mapped;
@@ -153,7 +153,7 @@ bool is_punctuation(char32_t character) { return category_bit(character) & (U_GC
 bool is_control(char32_t character) { return category_bit(character) & U_GC_CC_MASK; }
 
 std::string lower_case(std::string_view text) { return map_case(text, icu::CaseMap::utf8ToLower); }
-std::string upper_case(std::string_view text) { return map_case(text, icu::CaseMap::utf8ToUpper); }
+std::string upper_case(std::string_view text, std::string_view language) { return map_case(text, icu::CaseMap::utf8ToUpper, std::string(language)); }
 
 std::string fold_case(std::string_view text)
 {

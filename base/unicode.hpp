@@ -32,9 +32,9 @@ bool is_lower_case(char32_t character);
 bool is_punctuation(char32_t character); // the general categories P and S
 bool is_control(char32_t character); // Cc
 
-// Full mappings: "ß" becomes "SS". The language plays no part.
+// Full mappings: "ß" becomes "SS". A language plays a part only where it is named: Turkish makes "İ" of "i".
 std::string lower_case(std::string_view text);
-std::string upper_case(std::string_view text);
+std::string upper_case(std::string_view text, std::string_view language = "");
 std::string fold_case(std::string_view text);
 
 // What a reader takes for one character, accents and joined emoji included.

@@ -50,9 +50,12 @@ TEST(Unicode, KnowsTheClassesOfCharacters)
     EXPECT_TRUE(is_control(U'\u0085') && !is_control(U'\u00AD'));
 }
 
-TEST(Unicode, MapsCaseInFullAndWithoutALanguage)
+TEST(Unicode, MapsCaseInFullAndForALanguageOnlyWhereAsked)
 {
     EXPECT_EQ(upper_case("Straße"), "STRASSE");
+    EXPECT_EQ(upper_case("Gizli Işık, Έλλη"), "GIZLI IŞIK, ΈΛΛΗ");
+    EXPECT_EQ(upper_case("Gizli Işık", "tr"), "GİZLİ IŞIK");
+    EXPECT_EQ(upper_case("Έλλη", "el"), "ΕΛΛΗ");
     EXPECT_EQ(lower_case("TITLE ΟΔΌΣ"), "title οδός");
     EXPECT_EQ(fold_case("Maß"), "mass");
 }

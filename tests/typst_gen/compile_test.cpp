@@ -80,6 +80,20 @@ TEST(RunningHeads, KeepToOneLine)
     EXPECT_EQ(head, "Concerning the Voyage to the Islands and All That Befell the …|");
 }
 
+TEST(Titles, HaveTheCapitalsOfTheirLanguage)
+{
+    struct Case {
+        std::string language, title, capitals;
+    };
+    for (auto const& [language, title, capitals] : { Case { "tr", "Gizli Işık", "GİZLİ IŞIK" }, { "de", "Im Licht", "IM LICHT" }, { "el", "Έλλη", "ΕΛΛΗ" } }) {
+        auto book = book_of({ { .id = "one", .title = title, .blocks = { para("On."), { ir::PageBreak {} }, para("On.") } } });
+        book.meta.language = language;
+        auto const document = pdf::compile_book(generate({ book, theme::load("noir").value(), data, data }), data, data, "test").value();
+        for (auto const& page : { document.pages.front(), document.pages.back() }) // the opening and a running head
+            EXPECT_THAT(typst::words_on(page), testing::Contains(testing::Field(&typst::WordRun::text, capitals)));
+    }
+}
+
 TEST(PageNumbers, AreMissingBelowAnEpigraph)
 {
     auto const book = book_of({ { .id = "one", .kind = ir::SectionKind::Epigraph, .blocks = { para("The sea has no pity.") } }, { .id = "two", .kind = ir::SectionKind::Foreword, .blocks = { para("It has no hat.") } } });

@@ -10,7 +10,7 @@ namespace folvane::typst {
 void TextCollector::add_text(Text const& text, Styles const& styles)
 {
     add_ink(styles);
-    auto shared = styles.text->capitals ? std::make_shared<std::string const>(upper_case(text)) : text.shared();
+    auto shared = styles.text->capitals ? std::make_shared<std::string const>(upper_case(text, styles.text->language)) : text.shared();
     count(shared->size(), styles.text);
     pieces_.push_back(TextPiece { std::move(shared), styles.text });
 }

@@ -1,6 +1,7 @@
 #include "folvane/render/typst_gen/letter_case.hpp"
 
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/carried_fonts.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -13,6 +14,12 @@ static CarriedFamily const* first_carried_font(Design const& design, std::string
             return carried;
     }
     return nullptr;
+}
+
+void define_capitals(std::string_view language, std::string& out)
+{
+    if (upper_case("iά", language) != upper_case("iά"))
+        out += "\n#let vn-upper = upper\n#let upper(body) = vn-upper([#body])";
 }
 
 std::string case_wrap(std::string_view letter_case, std::string_view content)

@@ -5,6 +5,9 @@
 
 namespace folvane::render::typst_gen {
 
+// The capitals of some languages are their own: “İ” for “i”. Content knows its language, but a text by itself doesn't.
+void define_capitals(std::string_view language, std::string& out);
+
 std::string case_wrap(std::string_view letter_case, std::string_view content);
 
 // The same for openings and the contents. Right-to-left scripts have no capitals, and stay as they are. Where the face

@@ -222,6 +222,7 @@ void preamble(TypstContext const& context, std::string& out)
     }
     out += '\n';
     set_faces_and_colours(context, out);
+    define_capitals(context.book.meta.language, out);
     define_breaks(out);
     define_paragraph_gaps(context.fixes, out);
     define_marks(context, out);
