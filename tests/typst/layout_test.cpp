@@ -50,6 +50,29 @@ std::string pages_of(std::string_view source)
 
 }
 
+TEST(Layout, MakesSmallCapitalsThatAFaceLacks)
+{
+    struct Case {
+        std::string_view why, language, face, text, line;
+    };
+    constexpr Case cases[] = {
+        { "its own", "en", "EB Garamond", "Gizli", "17.5 10 “Gizli”" },
+        { "its German “f” has none, but the English one", "de", "EB Garamond", "Auf", "17.5 10 “Auf”" },
+        { "one for i and ı", "tr", "TeX Gyre Pagella", "Gizli Işık", "16 8 “GİZLİ IŞIK”" },
+        { "two for them", "tr", "Vollkorn", "Gizli Işık", "17.5 10 “Gizli Işık”" },
+        { "none for ș; all words of the book look alike", "ro", "EB Garamond", "Casa", "16 8 “CASA”" },
+        { "one for ș", "ro", "TeX Gyre Pagella", "Șapte", "17.5 10 “Șapte”" },
+        { "accents on Greek ones", "el", "EB Garamond", "Έλλη, Άννα", "16 8 “ΕΛΛΗ, ΑΝΝΑ”" },
+        { "no Greek ones at all", "el", "Vollkorn", "Έλλη", "17.5 10 “Έλλη”" },
+    };
+    for (auto const& [why, language, face, text, line] : cases)
+        EXPECT_EQ(pages_of("#set text(font: \"" + std::string(face) + "\", lang: \"" + std::string(language) + "\")\n#smallcaps(\"" + std::string(text) + "\")"),
+            "10 " + std::string(line) + "\n")
+            << why;
+    EXPECT_EQ(pages_of("#set text(font: (\"Jost*\", \"Source Sans 3\"), lang: \"sr\")\n#smallcaps[кон]"), "10 17.5 10 “кон”\n") << "only the face that steps in for њ has any";
+    EXPECT_EQ(pages_of("#set text(font: \"EB Garamond\", lang: \"tr\")\n#smallcaps[#smallcaps[Gizli] ev]"), "10 16 8 “GİZLİ EV”\n") << "no smaller ones among them";
+}
+
 TEST(Layout, SetsEachKindOfBlock)
 {
     struct Case {

@@ -74,6 +74,15 @@ void Composer::enter_changed(Content const& body)
     enter(body, inner_styles(content_, styles_, stage_.workshop.styles));
 }
 
+void Composer::set(element::SmallCaps const& small_caps)
+{
+    auto& workshop = stage_.workshop;
+    if (styles_.text->capitals || workshop.caches.small_capitals.suit(styles_.text, workshop.world))
+        return enter_changed(small_caps.body);
+    TextSettings const smaller { .size = Length { 0, 0.8 }, .tracking = Length { 0, std::max(0.06, styles_.text->tracking.em) }, .capitals = true };
+    enter(small_caps.body, workshop.styles.apply(std::make_shared<Change const>(smaller), styles_));
+}
+
 void Composer::enter_until_end(Ending ending, Content body, Styles const& styles)
 {
     static auto const end = make_content(element::End {});

@@ -80,7 +80,7 @@ private:
     void set(element::Strike const& strike) { enter_changed(strike.body); }
     void set(element::Super const& super) { enter_changed(super.body); }
     void set(element::Sub const& sub) { enter_changed(sub.body); }
-    void set(element::SmallCaps const& small_caps) { enter_changed(small_caps.body); }
+    void set(element::SmallCaps const& small_caps);
     void set(element::Raw const& raw);
     void set(element::Link const& link);
     void set(element::Footnote const& footnote);

@@ -79,6 +79,8 @@ private:
 
 hb_language_t language_of(TextStyle const& style)
 {
+    if (style.small_caps && style.language == "de") // some faces have an “f” for German, and no small capital of that
+        return hb_language_from_string("en", -1);
     if (style.region.empty())
         return hb_language_from_string(style.language.data(), static_cast<int>(style.language.size()));
     auto const tag = style.language + "-" + style.region;

@@ -133,6 +133,18 @@ TEST(Shaping, JoinsWhatLooksAlike)
     EXPECT_EQ(one_line({ { "a", plain }, { "x", super } }).above, one_line("a", plain).above) << "raised text makes no line higher";
 }
 
+TEST(Shaping, SetsLettersOfALanguageAsItsReadersKnowThem)
+{
+    auto const glyphs = [](std::string_view text, std::string_view family, std::string_view language, bool small_caps = false) {
+        auto const frame = one_line(text, { .families = { std::string(family) }, .size = 1, .language = std::string(language), .small_caps = small_caps }).frame;
+        std::vector<std::uint32_t> ids;
+        for (auto const& glyph : std::get<TextItem>(frame->items.at(0).kind).glyphs)
+            ids.push_back(glyph.id);
+        return ids;
+    };
+    EXPECT_EQ(glyphs("Hafenfahrt", "EB Garamond", "de", true), glyphs("Hafenfahrt", "EB Garamond", "en", true)) << "its German “f” has no small capital";
+}
+
 TEST(Shaping, TakesEmojiFromAFaceInColour)
 {
     auto const file = files::read("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
