@@ -16,10 +16,13 @@ enum class Presentation {
 
 class Faces {
 public:
-    Faces(World const& world, TextStyle const& style)
+    // The first one may be another than the style names.
+    Faces(World const& world, TextStyle const& style, std::shared_ptr<Font const> first = nullptr)
         : world_(&world)
         , style_(&style)
     {
+        if (first)
+            named_.push_back(std::move(first));
     }
 
     // Puts the first named face that has this letter before all others.

@@ -1,5 +1,8 @@
 #include "typst/text/shaping.hpp"
 
+#include "base/language.hpp"
+#include "base/unicode.hpp"
+#include "typst/text/coverage.hpp"
 #include "typst/text/directions.hpp"
 #include "typst/text/faces.hpp"
 
@@ -76,6 +79,16 @@ private:
     hb_feature_t features_[6];
     unsigned count_ = 0;
 };
+
+// A letter that not all faces with the script of a text have, though the text needs it; 0 where any of them will do.
+char32_t telling_letter(std::string_view text, TextStyle const& style, hb_script_t script, std::uint8_t level)
+{
+    if (level % 2 == 1) // Latin points look foreign around Hebrew words
+        return sample_letter(script);
+    if (script == HB_SCRIPT_GREEK && (style.language == "el" || style.language == "grc")) // with one accent, or with the many of older books
+        return std::ranges::any_of(characters_of(text), [](char32_t letter) { return letter >= 0x1F00 && letter < 0x2000; }) ? U'ᾶ' : U'Ά';
+    return 0;
+}
 
 hb_language_t language_of(TextStyle const& style)
 {
@@ -154,9 +167,8 @@ public:
     void add(Stretch stretch)
     {
         Faces faces(world_, *stretch.style);
-        if (stretch.level % 2 == 1) // Latin points look foreign around Hebrew words
-            if (auto const letter = sample_letter(stretch.script))
-                faces.prefer(letter);
+        if (auto const letter = telling_letter(text_.substr(stretch.begin, stretch.end - stretch.begin), *stretch.style, stretch.script, stretch.level))
+            faces.prefer(letter);
         while (stretch.end - stretch.begin > longest_stretch) {
             auto const cut = cut_before(stretch.begin + longest_stretch, stretch.begin);
             add({ stretch.begin, cut, stretch.style, stretch.script, stretch.level }, faces, 0, false);
@@ -198,6 +210,9 @@ private:
             return;
         }
 
+        if (is_right_to_left(stretch.style->language) && stretch.level % 2 == 1 && add_verses(stretch, faces, *font))
+            return;
+
         // What this face has stays as it was shaped; the rest goes to the next one.
         std::vector<ShapedGlyph> glyphs;
         add_glyphs(buffer, 0, infos.size(), *font, glyphs);
@@ -212,6 +227,47 @@ private:
             result_.glyphs.insert(result_.glyphs.end(), glyphs.begin() + static_cast<std::ptrdiff_t>(part.first), glyphs.begin() + static_cast<std::ptrdiff_t>(part.last));
             result_.runs.push_back(run_of(rest, font, own_script_glyphs, first_glyph));
         }
+    }
+
+    // The accents of Hebrew verses are in few faces. In a Hebrew book the words of such a verse, which have points too, come from
+    // one of these as a whole. False where there is no verse.
+    bool add_verses(Stretch const& stretch, Faces& faces, Font const& font)
+    {
+        struct Words {
+            std::uint32_t begin, end;
+            bool pointed;
+            std::shared_ptr<Font const> face = {}; // null: the one that they have
+        };
+        std::vector<Words> parts;
+        for (auto at = stretch.begin; at < stretch.end;) {
+            auto const end = static_cast<std::uint32_t>(std::min<std::size_t>(text_.find(' ', at), stretch.end - 1) + 1);
+            auto const pointed = std::ranges::any_of(characters_of(text_.substr(at, end - at)), [](char32_t character) { return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK; });
+            if (parts.empty() || parts.back().pointed != pointed)
+                parts.push_back({ at, end, pointed });
+            parts.back().end = at = end;
+        }
+        for (auto& part : parts)
+            if (part.pointed)
+                part.face = other_face_for(text_.substr(part.begin, part.end - part.begin), font, stretch.style->face);
+        if (std::ranges::none_of(parts, [](Words const& part) { return part.face != nullptr; }))
+            return false;
+        for (auto const& part : parts) {
+            Faces whole(world_, *stretch.style, part.face);
+            add({ part.begin, part.end, stretch.style, stretch.script, stretch.level }, part.face ? whole : faces, 0, false);
+        }
+        return true;
+    }
+
+    // One that has all of these words, where this face lacks something.
+    std::shared_ptr<Font const> other_face_for(std::string_view words, Font const& font, FontStyle style) const
+    {
+        auto const characters = characters_of(words);
+        auto const lacks = [&](FontInfo const& info) {
+            return std::ranges::find_if(characters, [&](char32_t character) { return !covers(info, character) && !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); });
+        };
+        auto const lacking = lacks(font.info);
+        auto const index = lacking == characters.end() ? std::nullopt : world_.book().find_for(*lacking, style);
+        return index && lacks(world_.book().faces()[*index]) == characters.end() ? world_.font(*index) : nullptr;
     }
 
     // What a face must have to show the first sign of a stretch: the last character that joins in it, for an accent or the

@@ -133,6 +133,29 @@ TEST(Shaping, JoinsWhatLooksAlike)
     EXPECT_EQ(one_line({ { "a", plain }, { "x", super } }).above, one_line("a", plain).above) << "raised text makes no line higher";
 }
 
+TEST(Shaping, TakesWholeWordsFromAFaceWithTheirLetters)
+{
+    struct Case {
+        std::string_view why, language;
+        std::vector<std::string> families;
+        std::string text, items;
+    };
+    Case const cases[] = {
+        { "Pagella has Greek letters, but none with accents", "el", { "TeX Gyre Pagella", "Libertinus Serif" }, "Έλλη", "Libertinus Serif 10 “Έλλη”" },
+        { "the same face without any accent", "el", { "TeX Gyre Pagella", "Libertinus Serif" }, "ΕΛΛΗ 2", "Libertinus Serif 10 “ΕΛΛΗ 2”" },
+        { "Greek of today", "el", { "Vollkorn", "Libertinus Serif" }, "τους", "Vollkorn 10 “τους”" },
+        { "with the accents of older books", "el", { "Vollkorn", "Libertinus Serif" }, "τοὺς ἄλλους", "Libertinus Serif 10 “τοὺς ἄλλους”" },
+        { "a Greek word in another language", "en", { "TeX Gyre Pagella", "Libertinus Serif" }, "a λόγος", "TeX Gyre Pagella 10 “a λόγος”" },
+        { "the accents of a Hebrew verse", "he", { "TeX Gyre Pagella", "Libertinus Serif" }, "פסוק בָּרָ֣א אֱלֹהִ֑ים אחד",
+            "Libertinus Serif 10 “אחד” | NewComputerModern10 10 “בָּרָ֣א אֱלֹהִ֑ים ” | Libertinus Serif 10 “פסוק ”" },
+        { "a verse holds together", "he", { "TeX Gyre Pagella", "Libertinus Serif" }, "הַשָּׁמַ֖יִם וְהָאָֽרֶץ", "NewComputerModern10 10 “הַשָּׁמַ֖יִם וְהָאָֽרֶץ”" },
+        { "a book in another language stays as it was", "en", { "TeX Gyre Pagella", "Libertinus Serif" }, "רָ֣א", "Libertinus Serif 10 “א” | NewComputerModern10 10 “רָ֣”" },
+        { "points alone are in the book's face", "he", { "TeX Gyre Pagella", "Libertinus Serif" }, "וְהָאָרֶץ", "Libertinus Serif 10 “וְהָאָרֶץ”" },
+    };
+    for (auto const& [why, language, families, text, items] : cases)
+        EXPECT_EQ(printed(one_line(text, { .families = families, .size = 1, .language = std::string(language) })), items) << why;
+}
+
 TEST(Shaping, SetsLettersOfALanguageAsItsReadersKnowThem)
 {
     auto const glyphs = [](std::string_view text, std::string_view family, std::string_view language, bool small_caps = false) {
