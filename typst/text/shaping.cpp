@@ -100,6 +100,43 @@ hb_language_t language_of(TextStyle const& style)
     return hb_language_from_string(tag.data(), static_cast<int>(tag.size()));
 }
 
+// The small letters of Cinzel are capitals, which leaves “i” without its dot. Turkish then needs the large ones.
+void keep_dots(hb_buffer_t* buffer, TextStyle const& style, Font const& font)
+{
+    if (style.language != "tr" && style.language != "az")
+        return;
+    auto const top_of = [&](hb_codepoint_t letter) {
+        hb_codepoint_t glyph = 0;
+        hb_glyph_extents_t extents = {};
+        if (hb_font_get_nominal_glyph(font.shaper.get(), letter, &glyph))
+            hb_font_get_glyph_extents(font.shaper.get(), glyph, &extents);
+        return extents.y_bearing;
+    };
+    if (top_of(U'ı') == 0 || top_of(U'i') > top_of(U'ı'))
+        return;
+    unsigned count = 0;
+    auto* const infos = hb_buffer_get_glyph_infos(buffer, &count);
+    for (auto& info : std::span(infos, count))
+        info.codepoint = info.codepoint == U'i' ? U'İ' : static_cast<hb_codepoint_t>(u_toupper(static_cast<UChar32>(info.codepoint)));
+}
+
+// Some faces give the dot of “col·legi” more room than a letter.
+void narrow_dots(hb_buffer_t* buffer, TextStyle const& style, Font const& font, std::string_view text)
+{
+    if (style.language != "ca")
+        return;
+    unsigned count = 0;
+    auto const* const infos = hb_buffer_get_glyph_infos(buffer, &count);
+    auto* const positions = hb_buffer_get_glyph_positions(buffer, nullptr);
+    for (unsigned i = 0; i < count; ++i) {
+        auto const excess = positions[i].x_advance - static_cast<hb_position_t>(0.25 * font.units_per_em);
+        if (excess > 0.15 * font.units_per_em && text.substr(infos[i].cluster).starts_with("·")) {
+            positions[i].x_advance -= excess;
+            positions[i].x_offset -= excess / 2;
+        }
+    }
+}
+
 struct Stretch { // of one style, script and direction
     std::uint32_t begin, end;
     TextStyle const* style;
@@ -116,8 +153,10 @@ std::span<hb_glyph_info_t const> shape_into_buffer(hb_buffer_t* buffer, std::str
     hb_buffer_set_language(buffer, language_of(*stretch.style));
     hb_buffer_set_flags(buffer, HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
     hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), stretch.begin, static_cast<int>(stretch.end - stretch.begin));
+    keep_dots(buffer, *stretch.style, font);
     Features const features(*stretch.style, own_script_glyphs, may_be_spaced(stretch.script));
     hb_shape(font.shaper.get(), buffer, features.data(), features.count());
+    narrow_dots(buffer, *stretch.style, font, text);
     if (right_to_left)
         hb_buffer_reverse_clusters(buffer);
     unsigned count = 0;

@@ -166,6 +166,11 @@ TEST(Shaping, SetsLettersOfALanguageAsItsReadersKnowThem)
         return ids;
     };
     EXPECT_EQ(glyphs("Hafenfahrt", "EB Garamond", "de", true), glyphs("Hafenfahrt", "EB Garamond", "en", true)) << "its German “f” has no small capital";
+    EXPECT_EQ(glyphs("Gizli Işık", "Cinzel", "tr"), glyphs("GİZLİ IŞIK", "Cinzel", "tr")) << "its small letters are capitals without dots";
+    EXPECT_NE(glyphs("Gizli", "Cinzel", "en"), glyphs("GIZLI", "Cinzel", "en"));
+
+    auto const width = [](std::string_view text) { return one_line(text, { .families = { "Crimson Pro" }, .size = 1, .language = "ca" }).width; };
+    EXPECT_NEAR(width("col·legi"), width("collegi") + 0.25, 0.02) << "its Catalan dot is wider than a letter";
 }
 
 TEST(Shaping, TakesEmojiFromAFaceInColour)
