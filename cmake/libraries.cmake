@@ -29,7 +29,10 @@ folvane_find_library(EXPAT expat)
 folvane_find_library(GTK gtk4 webkitgtk-6.0)
 folvane_find_library(ENCHANT enchant-2)
 
-# libhyphen comes without a description of itself.
-find_library(HYPHEN_LIBRARY hyphen REQUIRED)
-add_library(hyphen INTERFACE)
-target_link_libraries(hyphen INTERFACE ${HYPHEN_LIBRARY})
+# These come without a description of themselves.
+foreach(name hyphen cld2)
+    string(TOUPPER ${name}_LIBRARY found)
+    find_library(${found} ${name} REQUIRED)
+    add_library(${name} INTERFACE)
+    target_link_libraries(${name} INTERFACE ${${found}})
+endforeach()

@@ -1,102 +1,96 @@
 #include "folvane/import/text_language.hpp"
 
 #include "base/language.hpp"
-#include "base/text.hpp"
 #include "base/unicode.hpp"
 
 #include <algorithm>
+#include <cstdio> // compact_lang_det.h needs it
+
+#include <cld2/public/compact_lang_det.h>
 
 namespace folvane::import {
 
 namespace {
 
-// As many for each language, so that their counts can be compared.
-constexpr struct {
-    std::string_view language, words;
-} common_words[] = {
-    { "en", " the and of to was he she that had with you it " },
-    { "de", " der und die nicht das ist ein sie er mit ich zu " },
-    { "fr", " le et les des une dans qui pas elle il est je " },
-    { "es", " el que los las una con por su no y en se " },
-    { "it", " il che di non una della per è con si un sono " },
-    { "pt", " o que não uma do da os ele ela com em um " },
-    { "nl", " het een van niet dat zijn hij en was zij de ik " },
-    { "sv", " och att det som på inte jag han var hon är en " },
-    { "da", " og det ikke af på jeg han var hun til er en " },
-    { "nb", " og det ikke av på jeg han var hun til er en " },
-    { "pl", " się nie na że jest był do to i w z jak " },
-    { "cs", " se že na je byl který jsem to a v ale jako " },
-    { "ru", " и не на что он в с как она но я был " },
-};
+// The library takes one for the other, or knows only one of them.
+constexpr std::string_view neighbours[] = { " da nb nn ", " bs hr sr ", " hr eo ", " es gl ast an ", " de lb ", " nl nds ", " ca oc ", " is fo ", " it rm co ", " fa ps ", " st tn nso ", " ne sa ", " rw rn " };
 
-// Neighbours share their commonest words, so that one that isn't listed above reads like one that is.
-constexpr std::string_view families[] = {
-    " sv da nb nn no is fo ",
-    " de nl af lb fy nds ",
-    " fr es it pt gl ca oc ast an ro ",
-    " pl cs sk sl hr sr bs ",
-    " ru uk be bg mk sr ",
-};
-
-bool are_neighbours(std::string_view first, std::string_view second)
+// The library and old documents have tags of their own for these languages.
+std::string usual_tag(std::string_view tag)
 {
-    auto const holds = [](std::string_view family, std::string_view language) { return family.contains(" " + std::string(language) + " "); };
-    return std::ranges::any_of(families, [&](std::string_view family) { return holds(family, first) && holds(family, second); });
-}
-
-std::vector<std::string> first_words(ir::Blocks const& blocks)
-{
-    constexpr std::size_t enough = 5000;
-    std::vector<std::string> words;
-    ir::visit_blocks(blocks, [&](ir::Block const& block) {
-        auto const* paragraph = words.size() < enough ? std::get_if<ir::Para>(&block.kind) : nullptr;
-        auto const text = paragraph ? lower_case(ir::plain_text(paragraph->c)) : "";
-        for (auto const word : words_of(text))
-            words.emplace_back(word);
-    });
-    return words;
-}
-
-std::string by_letters(std::vector<std::string> const& words, std::string_view said)
-{
-    std::size_t hebrew = 0, arabic = 0;
-    for (auto const& word : words) {
-        std::size_t at = 0;
-        auto const first = next_character(word, at);
-        hebrew += first >= 0x590 && first <= 0x5FF;
-        arabic += first >= 0x600 && first <= 0x6FF;
-    }
-    if (2 * hebrew > words.size())
+    auto const language = primary_subtag(tag);
+    if (language == "iw")
         return "he";
-    return 2 * arabic > words.size() ? is_right_to_left(said) && said != "he" ? std::string(said) : "ar" : "";
+    if (language == "jw")
+        return "jv";
+    return language == "no" ? "nb" : language;
+}
+
+bool are_alike(std::string const& first, std::string const& second)
+{
+    auto const holds = [](std::string_view row, std::string const& language) { return row.contains(" " + language + " "); };
+    return first == second || std::ranges::any_of(neighbours, [&](std::string_view row) { return holds(row, first) && holds(row, second); });
+}
+
+struct Shares {
+    std::string main = {}; // the language of most of the text; nothing in doubt
+    int of_main = 0, of_said = 0; // in percent, each with its neighbours
+};
+
+Shares shares_of_languages(std::string_view text, std::string_view said)
+{
+    // The library knows no Hebrew and Arabic words with their vowels.
+    auto characters = characters_of(text);
+    std::erase_if(characters, [](char32_t character) { return (character >= 0x591 && character <= 0x5C7) || (character >= 0x64B && character <= 0x670); });
+    auto const letters = text_of(characters);
+
+    CLD2::Language languages[3];
+    int percent[3], size = 0;
+    auto is_sure = false;
+    // What it returns is another language as soon as a fifth of an English text is in that.
+    CLD2::DetectLanguageSummary(letters.data(), static_cast<int>(letters.size()), true, languages, percent, &size, &is_sure);
+    Shares shares { .main = usual_tag(CLD2::LanguageCode(languages[0])) };
+    // The check of a book refuses tags of three letters; "xx" stands for letters that are known, but no language.
+    if (!is_sure || shares.main.size() != 2 || shares.main == "xx")
+        return {};
+
+    for (std::size_t i = 0; i < std::size(languages); ++i) {
+        auto const language = usual_tag(CLD2::LanguageCode(languages[i]));
+        shares.of_main += are_alike(language, shares.main) ? percent[i] : 0;
+        shares.of_said += are_alike(language, usual_tag(said)) ? percent[i] : 0;
+    }
+    return shares;
+}
+
+bool is_mostly_between(std::string_view text, char32_t first, char32_t last)
+{
+    auto const characters = characters_of(text);
+    return 2 * std::ranges::count_if(characters, [&](char32_t character) { return character >= first && character <= last; }) > std::ssize(characters);
+}
+
+// Adds the beginning of the text, which is enough to know it by.
+void add_beginning(ir::Blocks const& blocks, std::size_t size, std::string& text)
+{
+    size += text.size();
+    ir::visit_inlines(blocks, [&](ir::Inline const& run) {
+        if (auto const* words = std::get_if<ir::Str>(&run.kind); words && text.size() < size)
+            text += words->v + " ";
+    });
 }
 
 }
 
 std::string text_language(ir::Blocks const& blocks, std::string_view said)
 {
-    auto const words = first_words(blocks);
-    if (auto language = by_letters(words, said); !language.empty())
-        return language;
-
-    auto const count = [&](std::string_view common) {
-        return std::ranges::count_if(words, [&](std::string const& word) { return common.contains(" " + word + " "); });
-    };
-    std::string_view likeliest;
-    std::ptrdiff_t most = 0, of_said = 0;
-    for (auto const& [language, common] : common_words) {
-        auto const found = count(common);
-        if (found > most) {
-            most = found;
-            likeliest = language;
-        }
-        if (language == said)
-            of_said = found;
-    }
-    // Every tenth word, and more than twice as many as the other language has: a letter or a poem may quote one.
-    auto const is_clear = 10 * most > std::ssize(words) && most > 2 * of_said;
-    auto const can_be_told = std::ranges::any_of(common_words, [&](auto const& row) { return row.language == said; });
-    return std::string(is_clear && (can_be_told || !are_neighbours(likeliest, said)) ? likeliest : said);
+    std::string text;
+    add_beginning(blocks, 30'000, text);
+    auto const shares = shares_of_languages(text, said);
+    // More than twice as much as in the other language: a letter or a poem may quote one.
+    auto const language = shares.of_main > 2 * shares.of_said ? shares.main : std::string(said);
+    // A title is too little for the library, and it doesn't know each language. But the letters say on which side the spine is.
+    if (!is_right_to_left(language) && is_mostly_between(text, 0x590, 0x5FF))
+        return "he";
+    return !is_right_to_left(language) && is_mostly_between(text, 0x600, 0x6FF) ? "ar" : language;
 }
 
 }
