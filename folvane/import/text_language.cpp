@@ -93,4 +93,15 @@ std::string text_language(ir::Blocks const& blocks, std::string_view said)
     return !is_right_to_left(language) && is_mostly_between(text, 0x600, 0x6FF) ? "ar" : language;
 }
 
+std::string other_language(ir::Book const& book)
+{
+    std::string text;
+    for (auto const& section : book.sections)
+        if (ir::is_body_matter(section.kind))
+            add_beginning(section.blocks, 200'000 / book.sections.size(), text);
+    auto const shares = shares_of_languages(text, book.meta.language);
+    auto const is_plain = text.size() > 2000 && shares.of_main >= 90 && shares.of_said < shares.of_main;
+    return is_plain ? shares.main : "";
+}
+
 }

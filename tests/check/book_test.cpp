@@ -334,6 +334,28 @@ TEST(CheckOfTheBook, KnowsABookThatNamesNoAuthor)
     }
 }
 
+TEST(CheckOfTheBook, NamesALanguageThatIsPlainlyAnother)
+{
+    CheckedBook const book;
+    auto const written = [](std::string_view sentence, int times) { return join(std::vector<std::string>(times, std::string(sentence)), " ") + "\n\n"; };
+    constexpr auto english = "It was late when the travellers came down from the hills, and he said that it was not far to the house with the lamp.",
+                   german = "Es war spät, und sie sagte, dass die Brücke nicht weit ist und er mit der Laterne zu ihr kommen soll.",
+                   danish = "Det var sent, da de rejsende kom ned fra bakkerne, og han sagde, at der var et hus for enden af vejen, og at det ikke var langt.";
+    auto const of_language = [&](std::string const& said, std::string const& text) {
+        book.write_chapter(text);
+        return join(book.findings([&](ir::Book& loaded) { loaded.meta.language = said; }), "\n");
+    };
+    EXPECT_EQ(of_language("en", written(german, 40)),
+        "warn metadata: The chapters read as German, but the book's language is English. | Its words are divided as English ones, and shops list it as "
+        "English. Write 'de' as “Language” in the book's details.");
+    EXPECT_EQ(of_language("de-AT", written(german, 40)), "");
+    EXPECT_EQ(of_language("en-GB", written(english, 40)), "");
+    EXPECT_EQ(of_language("nb", written(danish, 40)), "") << "hardly to be told apart";
+    EXPECT_EQ(of_language("en", written(german, 5)), "") << "too little to judge by";
+    EXPECT_EQ(of_language("en", written(german, 40) + written(english, 10)), "") << "a book in two languages";
+    EXPECT_EQ(of_language("fr", written(german, 40) + written(english, 40)), "") << "a book in two languages";
+}
+
 TEST(CheckOfTheBook, ReadsWhoPraisedTheBookInTheNextLine)
 {
     CheckedBook const book;

@@ -24,6 +24,7 @@ void check_drawings_as_pixels(Project const& project, ir::Book const& book, Find
 
 // Of the book
 void check_metadata(ir::Metadata const& meta, Path const& book_file, Findings& found);
+void check_language(ir::Book const& book, Findings& found);
 void check_cover_picture(ir::Metadata const& meta, Path const& folder, Findings& found);
 void check_blurbs(ir::Book const& book, Findings& found);
 void check_structure(ir::Book const& book, Findings& found);

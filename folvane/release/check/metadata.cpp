@@ -1,11 +1,13 @@
 // What a shop asks to know of a book.
 #include "base/files.hpp"
 #include "folvane/contributors.hpp"
+#include "folvane/import/text_language.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 #include "folvane/render/epub.hpp"
 
 #include <algorithm>
+#include <unicode/locid.h>
 
 namespace folvane::check {
 
@@ -19,6 +21,13 @@ bool is_language_code(std::string_view language)
     };
     auto const pieces = split(language, "-");
     return (pieces.size() == 1 || (pieces.size() == 2 && is_two_of(pieces[1], 'A', 'Z'))) && is_two_of(pieces[0], 'a', 'z');
+}
+
+std::string language_name(std::string const& tag)
+{
+    icu::UnicodeString name;
+    std::string written;
+    return icu::Locale(tag.c_str()).getDisplayLanguage(icu::Locale::getEnglish(), name).toUTF8String(written);
 }
 
 bool passes_checksum(std::string_view isbn)
@@ -68,6 +77,17 @@ void check_metadata(ir::Metadata const& meta, Path const& book_file, Findings& f
         error(filled("ISBN {} fails checksum.", quoted(*meta.isbn)), "Check the digits, or remove it for an ebook-only release.");
     if (!meta.description)
         found.push_back({ Level::Note, "metadata", "No description set.", "Stores use it for the book's detail page." });
+}
+
+// A book that was begun blank says English.
+void check_language(ir::Book const& book, Findings& found)
+{
+    auto const read = is_language_code(book.meta.language) ? import::other_language(book) : "";
+    if (read.empty())
+        return;
+    auto const said = language_name(book.meta.language);
+    found.push_back({ Level::Warn, "metadata", filled("The chapters read as {}, but the book's language is {}.", language_name(read), said),
+        filled("Its words are divided as {} ones, and shops list it as {}. Write {} as “Language” in the book's details.", said, said, quoted(read)) });
 }
 
 void check_contributors(ir::Metadata const& meta, Findings& found)

@@ -48,6 +48,7 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     auto const pages = known_pages.value_or(estimated_pages(book));
     auto const file_in_use = book_file.empty() ? project::find_book_file(book_folder).value_or(book_folder / "book.toml") : book_file;
     check_metadata(book.meta, file_in_use, found);
+    check_language(book, found);
     check_cover_picture(book.meta, book_folder, found);
     check_blurbs(book, found);
     check_structure(book, found);
