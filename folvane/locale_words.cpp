@@ -234,7 +234,12 @@ LocaleWords const& locale_words(std::string_view language)
 
 std::string_view number_style_for(std::string_view style, std::string_view language)
 {
-    return style == "word" ? locale_words(language).number_style : style;
+    if (style != "word")
+        return style;
+    auto const own = locale_words(language).number_style;
+    auto const subtag = primary_subtag(language);
+    auto const is_english = subtag.empty() || subtag.starts_with("en"); // "english", as somebody may type it
+    return own == "word" && !is_english ? "numeral" : own;
 }
 
 std::string format_number(std::optional<std::uint32_t> number, std::string_view style, std::string_view format)
