@@ -45,7 +45,7 @@ constexpr struct {
     { Kind::Acknowledgments, Sure::AtItsPlace, "thanks, with thanks, dank, tack, tak, takk" },
     { Kind::AboutAuthor, Sure::AtItsPlace, "about me" },
     { Kind::AboutAuthor, Sure::Always, "about the author, about the authors, über die autorin, über den autor, à propos de l'autrice, à propos de l'auteur, sobre la autora, sobre el autor, sobre a autora, "
-                                       "sobre o autor, l'autrice, l'autore, over de auteur, om författaren, om forfatteren, o autorce, o autorze, o autorovi, об авторе, tentang penulis, profil penulis" },
+                                       "sobre o autor, l'autrice, l'autore, over de auteur, om författaren, om forfatteren, o autorce, o autorze, o autorovi, об авторе, tentang penulis, profil penulis, על המחברת, عن المؤلفة, عن الكاتب, عن الكاتبة" },
     { Kind::Appendix, Sure::Always, "annexe, annexes, apéndice, appendice, apêndice, bijlage, приложение, index of names, subject index, namensregister, answers to the exercises, discussion questions, "
                                     "questions for discussion, book club questions, reading group questions, reading group guide, reader's guide" },
     { Kind::Appendix, Sure::AtItsPlace, "index, register" },

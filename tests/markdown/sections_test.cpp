@@ -113,6 +113,8 @@ TEST(Sections, AreKnownByTheirHeadings)
         { "Danksagung", "acknowledgments" },
         { "ÉPILOGUE", "epilogue" },
         { "À propos de l’auteur", "about-author" },
+        { "על המחברת", "about-author" },
+        { "عن الكاتبة", "about-author" },
         { "KATA PENGANTAR", "foreword" },
         { "Authors note", "afterword" },
         { "Danksagungen eines Narren", "chapter" },
