@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace folvane::title_number {
@@ -22,7 +23,20 @@ struct TitleNumber {
     bool is_parted = false; // from those words by a mark
 };
 
-// Words such as "Chapter" are known in many languages. A number without one is read in the language of the book.
+// Words such as "Chapter" are known in many languages, and some only in a text of their own. A number without one is read in the
+// language of the book.
 std::optional<TitleNumber> read(std::string_view title, std::string_view language = "en");
+
+// While it lives, all titles that its thread reads stand in a text of that language.
+class InTextOf {
+public:
+    explicit InTextOf(std::string_view language);
+    ~InTextOf();
+    InTextOf(InTextOf const&) = delete;
+    InTextOf& operator=(InTextOf const&) = delete;
+
+private:
+    std::string outer_;
+};
 
 }

@@ -6,6 +6,7 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/import/text_language.hpp"
 #include "folvane/import/written_names.hpp"
 #include "folvane/title_number.hpp"
 
@@ -224,6 +225,12 @@ bool stands_below(std::string const& title, std::string const& name, ir::Blocks 
     return above != lines.end() && above + 1 != lines.end() && (above + 1)->text == title && looks_like_title(title.substr(0, title.find_last_not_of(':') + 1)); // a subtitle may follow
 }
 
+DocumentAbout guessed_from(ir::Blocks const& blocks, std::string_view language = "")
+{
+    title_number::InTextOf const text(text_language(blocks, language));
+    return title_and_author(blocks);
+}
+
 // What its properties don't say is guessed from its text.
 DocumentAbout word_document_about(std::string_view bytes)
 {
@@ -234,7 +241,7 @@ DocumentAbout word_document_about(std::string_view bytes)
     if (said.title && said.author)
         return said;
     auto const document = docx::read_docx(bytes);
-    auto guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
+    auto guessed = document ? guessed_from(document->blocks, document->language) : DocumentAbout {};
     if (guessed.title && !guessed.author && written_names::is_written_like_name(*guessed.title) && document->largest_line && stands_below(*document->largest_line, *guessed.title, document->blocks))
         guessed = { document->largest_line, guessed.title }; // the author's name stands first
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
@@ -262,8 +269,8 @@ static DocumentAbout said_or_guessed(std::string_view file_name, std::string_vie
         return {};
     auto const text = plain_text::decode(bytes).text;
     if (extension == ".txt")
-        return title_and_author(markdown::read(plain_text::as_markdown(text)));
-    auto const said = said_in_metadata(text), guessed = title_and_author(markdown::read(text));
+        return guessed_from(markdown::read(plain_text::as_markdown(text)));
+    auto const said = said_in_metadata(text), guessed = guessed_from(markdown::read(text));
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
 

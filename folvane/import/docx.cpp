@@ -9,7 +9,9 @@
 #include "folvane/import/docx/notes.hpp"
 #include "folvane/import/docx/pictures.hpp"
 #include "folvane/import/docx/walk.hpp"
+#include "folvane/import/text_language.hpp"
 #include "folvane/picture_rows.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <utility>
@@ -137,6 +139,8 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     auto body = TRY(read_body(package, decided_changes));
     auto& records = body.records;
     auto title = largest_line(body.blocks, records.lines), subtitle = first_subtitle(body.blocks, records.lines);
+    auto const language = main_language(records.languages);
+    title_number::InTextOf const text(text_language(body.blocks, language));
     guess_structure(body.blocks, guesses, records.lines, records.report, holds);
     move_attachments_out_of_titles(body.blocks, 1);
     set_large_pictures_apart(body);
@@ -147,7 +151,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     document.comments = TRY(read_comments(package, records.comment_anchors));
     document.paragraphs = std::move(records.paragraphs);
     document.report = std::move(records.report);
-    document.language = main_language(records.languages);
+    document.language = language;
     document.largest_line = std::move(title);
     document.subtitle = std::move(subtitle);
     TRY(collect_pictures(package, document));

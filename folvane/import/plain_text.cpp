@@ -6,6 +6,7 @@
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
+#include "folvane/import/text_language.hpp"
 #include "folvane/title_number.hpp"
 
 #include <algorithm>
@@ -336,6 +337,13 @@ bool is_title_that_counts(std::vector<std::string_view> const& lines, std::set<s
     return (place != alone.begin() && number_of_item(lines[*std::prev(place)]) == number - 1) || (next != alone.end() && number_of_item(lines[*next]) == number + 1);
 }
 
+std::string language_of(std::string_view text)
+{
+    constexpr std::size_t enough = 30'000;
+    auto const beginning = text.substr(0, text.find('\n', enough));
+    return text_language({ { ir::Para { .c = { { ir::Str { std::string(beginning) } } } } } }, "");
+}
+
 // "12. Mai 1944", "1. Kapitel", and "3." above a chapter: as a list of one line each would lose its number.
 std::set<std::size_t> numbered_without_list(std::vector<std::string_view> const& lines)
 {
@@ -433,6 +441,7 @@ std::string with_paragraphs(std::string_view text)
 
 std::string as_markdown(std::string_view text)
 {
+    title_number::InTextOf const in_text(language_of(text));
     auto const paragraphs = with_paragraphs(text);
     auto const lines = lines_of(paragraphs);
     auto const dashes_are_speech = are_spoken(lines);

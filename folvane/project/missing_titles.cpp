@@ -21,6 +21,12 @@ namespace {
 
 using Kind = ir::SectionKind;
 
+std::string language_of(Project const& project)
+{
+    auto const* language = setting<std::string>(project, "book", "language");
+    return language ? *language : "";
+}
+
 std::string words_of_heading(ir::Heading const& heading) { return std::string(trim(ir::plain_text(heading.c))); }
 
 ir::Heading* first_line(ir::Blocks& blocks) { return blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind); }
@@ -110,6 +116,7 @@ void Beginnings::read_once() const
 
 void Beginnings::read() const
 {
+    title_number::InTextOf const in_text(language_of(project_));
     auto const files = manuscript_files(project_).value_or(std::vector<Path> {});
     file_count_ = files.size();
     std::vector<PartLine> parts;
@@ -242,6 +249,7 @@ static bool begins_with_part(Path const& file, ir::Blocks const& blocks, std::ui
 
 TitleLine add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
 {
+    title_number::InTextOf const in_text(language_of(project));
     TitleLine title;
     if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind)
         && (others.stands_above_chapters(*heading) || begins_with_part(file, blocks, split_level(project), others))) {

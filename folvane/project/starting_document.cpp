@@ -16,6 +16,7 @@
 #include "folvane/project/file_names.hpp"
 #include "folvane/project/word_documents.hpp"
 #include "folvane/render/markdown.hpp"
+#include "folvane/title_number.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <algorithm>
@@ -54,6 +55,7 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         of_text = import::docx::no_guesses;
         of_text.lone_title = guesses.lone_title;
     }
+    title_number::InTextOf const in_text(import::text_language(content.blocks, ""));
     import::docx::guess_structure(content.blocks, of_text, import::plain_text::paragraphs_in_groups(content.blocks, typed), content.source.report);
     import::plain_text::part_stanzas(content.blocks, typed);
     content.source.details.author = said.author.value_or("");
@@ -155,6 +157,7 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
     details.language = import::text_language(blocks, source.details.language.value_or(""));
     if (details.language->empty())
         details.language = "en";
+    title_number::InTextOf const text(*details.language);
     if (trim(details.author).empty())
         details.author = source.details.author;
     if (details.author.empty())

@@ -344,6 +344,16 @@ TEST(WordGuesses, MakeNoChapterOfASentenceWithALevelInTheOutline)
     EXPECT_EQ(replace_all(outline_of(read_docx(document(body))), prose, "…"), "# Ash / … / Crash! / … / # Oak / … / Crash! / …");
 }
 
+TEST(WordGuesses, ReadTitlesInTheLanguageOfTheText)
+{
+    auto const in_romanian = [](std::string const& text, std::string const& properties = "") { return paragraph(run(text, "<w:lang w:val='ro-RO'/>"), properties); };
+    std::string const text = "Era târziu când călătorii au coborât de pe dealuri, iar la ferestrele satului nu se vedea nicio lumină.";
+    std::string body;
+    for (auto const* part : { "Partea I", "Partea a II-a" })
+        body += in_romanian(part, style("Heading1")) + in_romanian("Capitolul 1", style("Heading2")) + in_romanian(text) + in_romanian("Capitolul 2", style("Heading2")) + in_romanian(text);
+    EXPECT_EQ(replace_all(outline_of(read_docx(document(body))), text, "…"), "# Partea I {.part} / # Capitolul 1 / … / # Capitolul 2 / … / # Partea a II-a {.part} / # Capitolul 1 / … / # Capitolul 2 / …");
+}
+
 TEST(WordGuesses, TakeOutContentsWithNumbersOfWord)
 {
     auto const entry = [](std::string const& title) {

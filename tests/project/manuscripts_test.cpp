@@ -214,6 +214,13 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
         EXPECT_EQ(titles_of(typed(lines)), titles) << why;
 }
 
+TEST_F(Manuscripts, OfPlainTextHavePartsInTheirOwnLanguage)
+{
+    auto const text = "\n\n" + join(std::vector(8, std::string("Det var sent när de kom ned från kullarna, och han sa att det inte var långt till huset.")), " ") + "\n\n";
+    EXPECT_EQ(contents(start("novel.txt", "Första delen\n\nFörsta kapitlet" + text + "Andra kapitlet" + text + "Andra delen\n\nTredje kapitlet" + text)),
+        "part: Första delen () / Första kapitlet (Det var sent) / Andra kapitlet (Det var sent) / part: Andra delen () / Tredje kapitlet (Det var sent)");
+}
+
 TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfTheirSpeakers)
 {
     std::string const said = "– Where did they go when the rain had stopped, and who was it\nthat sang on the road?\n– Home, I think, though nobody saw them pass the church that\nevening.\n– Alone?";

@@ -138,6 +138,7 @@ std::optional<Finding> file_out_of_order(Sections sections)
 
 void check_order(ir::Book const& book, Findings& found)
 {
+    title_number::InTextOf const text(book.meta.language);
     auto finding = chapter_out_of_order(book.sections);
     auto const begins_book = [](ir::Section const& section) { return section.kind == ir::SectionKind::Book; };
     for (Sections rest(book.sections); !finding && !rest.empty();) { // each book of a set has its own files
