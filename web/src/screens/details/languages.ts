@@ -26,6 +26,19 @@ const languages: Record<string, string> = {
   fa: "Persian — فارسی",
   ur: "Urdu — اردو",
   yi: "Yiddish — יידיש",
+  bg: "Bulgarian — Български",
+  ca: "Catalan — Català",
+  hr: "Croatian — Hrvatski",
+  et: "Estonian — Eesti",
+  el: "Greek — Ελληνικά",
+  hu: "Hungarian — Magyar",
+  lv: "Latvian — Latviešu",
+  lt: "Lithuanian — Lietuvių",
+  ro: "Romanian — Română",
+  sr: "Serbian — Српски",
+  sk: "Slovak — Slovenčina",
+  sl: "Slovenian — Slovenščina",
+  uk: "Ukrainian — Українська",
 }
 const withWords = "en he iw ar es fr de".split(" ")
 const rightToLeft = "he iw ar fa ur yi ji dv ckb ps sd ug".split(" ")
