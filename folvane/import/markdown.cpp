@@ -25,7 +25,8 @@ public:
         : text_(text)
     {
         walker_.line_ends = line_ends;
-        parse(text, [this](Event const& event) { handle_event(event); });
+        parse(
+            text, [this](Event const& event) { handle_event(event); }, Numbers::AsWritten);
     }
 
     MarkdownWalker take_walker() { return std::move(walker_); }

@@ -20,7 +20,7 @@ std::string indent(std::string_view text, std::string_view first, std::string_vi
     std::string indented;
     for (auto line : lines_of(text)) {
         if (indented.empty())
-            indented.append(first).append(line);
+            indented.append(line.empty() ? trim_end(first) : first).append(line);
         else
             indented.append(1, '\n').append(line.empty() ? "" : rest).append(line);
     }
@@ -64,6 +64,7 @@ public:
         std::string text;
         ir::List const* last_list = nullptr;
         char last_mark = 0;
+        std::int64_t next_number = 1; // of a list that takes up the last one
         for (auto const& block : blocks) {
             auto scene_break = std::get_if<ir::SceneBreak>(&block.kind);
             if (scene_break && scene_break->style == "blank") {
@@ -73,18 +74,22 @@ public:
             }
             auto list = std::get_if<ir::List>(&block.kind);
             auto follows_one = list && last_list && last_list->ordered == list->ordered;
-            auto written = write(block, follows_one ? std::string { last_mark } : "");
+            auto written = write(block, follows_one ? std::string { last_mark } : "", next_number);
             if (written.empty())
                 continue;
             text += (text.empty() ? "" : "\n\n") + written;
             last_list = list;
             last_mark = list ? written[written.find_first_of(marks_of(*list))] : '\0';
+            if (list && list->ordered)
+                next_number = list->start + static_cast<std::int64_t>(list->items.size());
+            else if (written.starts_with(":::")) // the lists of a division count, too
+                next_number = 1;
         }
         return text;
     }
 
     // `taken_marks` are those of lists of the same kind right beside a list.
-    std::string write(ir::Block const& block, std::string_view taken_marks = {})
+    std::string write(ir::Block const& block, std::string_view taken_marks = {}, std::int64_t next_number = 1)
     {
         auto const is_quoted = std::exchange(in_quotation_, false); // itself, not what it holds
         auto write_kind = Match {
@@ -96,7 +101,7 @@ public:
             [](ir::SceneBreak const& scene_break) { return std::string(scene_break.style == "blank" ? "" : "* * *"); },
             [&](ir::BlockQuote const& quote) { return write_quote(quote); },
             [&](ir::Verse const& verse) { return write_verse(verse); },
-            [&](ir::List const& list) { return write_list(list, taken_marks); },
+            [&](ir::List const& list) { return write_list(list, taken_marks, next_number); },
             [&](ir::Image const& image) {
                 return write_picture(image) + (image.width ? "\n\n{width=" + std::to_string(*image.width) + "%}" : "");
             },
@@ -191,11 +196,15 @@ private:
         return join(lines, "  \n");
     }
 
-    std::string write_list(ir::List const& list, std::string_view taken_marks)
+    std::string write_list(ir::List const& list, std::string_view taken_marks, std::int64_t next_number)
     {
         std::vector<std::string> texts;
         for (auto const& item : list.items)
             texts.push_back(write(item, BlankBreaks::Dropped));
+        // "4. Add the milk." alone is a paragraph. With its words below the number it is an item.
+        auto const reads_as_paragraph = list.ordered && texts.size() == 1 && list.start > 1 && list.start != next_number && !texts.front().contains("\n\n");
+        if (reads_as_paragraph && !texts.front().empty())
+            texts.front().insert(0, 1, '\n');
         std::string written;
         for (auto mark : marks_of(list)) {
             if (taken_marks.contains(mark))

@@ -17,7 +17,11 @@ using proposals::Step;
 
 static std::string written(Part const& part)
 {
-    auto const text = std::string(trim(render::markdown::blocks_to_markdown({ *part.block })));
+    auto text = std::string(trim(render::markdown::blocks_to_markdown({ *part.block })));
+    // In its chapter "4. Add the milk." takes up a list. Alone its words stand below the number.
+    auto const* list = std::get_if<ir::List>(&part.block->kind);
+    if (auto const line_end = text.find('\n'); list && list->items.size() == 1 && line_end < text.find(' '))
+        text.replace(line_end, text.find_first_not_of("\n ", line_end) - line_end, " ");
     auto const is_one_line = std::holds_alternative<ir::Para>(part.block->kind) && !text.contains("\\\n");
     return is_one_line ? collapse_whitespace(text) : text; // its author's lines end anywhere
 }

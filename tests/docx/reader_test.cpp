@@ -107,7 +107,7 @@ TEST(WordReader, MakesBlocksOfParagraphs)
         { "styles based on others", line("A", style("Chap")) + line("B", style("Inhalt")) + line("C", style("Title")), "# A / B / C" },
         { "outline levels", line("A", "<w:outlineLvl w:val='0'/>") + line("B", style("Titel1") + "<w:outlineLvl w:val='9'/>"), "# A / B" },
         { "headings that are a number alone", line("A", style("Counted")) + paragraph("", style("Counted")) + line("Text.") + paragraph("", style("Counted")), "# A / # Chapter Two / Text. / # Chapter Three" },
-        { "lists by their styles", line("a", style("Items")) + line("b", style("Items")) + line("c", style("Steps")) + line("So.") + line("d", style("Steps")), "- a\n- b / 4. c / So. / 5. d" },
+        { "lists by their styles", line("a", style("Items")) + line("b", style("Items")) + line("c", style("Steps")) + line("So.") + line("d", style("Steps")), "- a\n- b / 4.\n   c / So. / 5. d" },
         { "a quotation", line("Be.", style("Zitat")) + "<w:p/>" + line("— Ann", style("Quote")) + line("On."), "> Be.\n>\n> — Ann / On." },
         { "lists", line("a", numbered("1")) + paragraph("", numbered("1")) + line("b", numbered("1")) + line("So.") + line("c", numbered("2")) + line("d", numbered("7")),
             "4. a\n5. b / So. / 1. c / - d" },
@@ -168,7 +168,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
     expect_outlines({
         { "two notes of one id", paragraph(run("a") + note("1") + in_run("<w:endnoteReference w:id='1'/>")), "a[^1][^2] / [^1]: One.\n[^2]: The end." },
         { "nothing is guessed in a note", paragraph(note("2")), "[^1] / [^1]: **Appendix B** /     \\***" },
-        { "a note's own relationships", paragraph(run("a") + note("3")), "a[^1] / [^1]: [See](https://note.example)![](art/b.png) /     4. x" },
+        { "a note's own relationships", paragraph(run("a") + note("3")), "a[^1] / [^1]: [See](https://note.example)![](art/b.png) /     4.\n       x" },
         { "pictures alone", paragraph(picture("a", "<w:b/>") + run(" ") + picture("root") + in_run("<v:imagedata r:id='up'/>") + picture("none")),
             "![](word/media/a.png) / ![](art/b.png) / ![](art/b.png)" },
         { "beside the text", paragraph(run("a") + in_run(element("wp:anchor", "<a:blip r:embed='a'/>")) + run("b")) + line("c"), "ab / ![](word/media/a.png) / c" },

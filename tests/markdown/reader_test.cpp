@@ -64,6 +64,27 @@ TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
         EXPECT_EQ(outline_of(text), outline) << why;
 }
 
+TEST(MarkdownReader, ChangesNoNumberThatAnAuthorWrote)
+{
+    constexpr Case cases[] = {
+        { "days", "12. Mai\n\n14. Mai\n\n\n01. Juni", "paragraph “12. Mai”; paragraph “14. Mai”; scene break blank; paragraph “01. Juni”" },
+        { "without empty lines", "1914. War\nin *summer*.\n1918. Peace.", "paragraph “1914. War in em(summer).”; paragraph “1918. Peace.”" },
+        { "days of a new month", "1. Mai\n4. Mai\n5. Mai", "paragraph “1. Mai”; paragraph “4. Mai”; paragraph “5. Mai”" },
+        { "a sentence", "1984. It was cold.\n\n3) a", "paragraph “1984. It was cold.”; paragraph “3) a”" },
+        { "what counts on from any number", "12. a\n\n13. b", "list from 12; item; paragraph “a”; item; paragraph “b”" },
+        { "what Markdown is to count", "1. a\n1. b\n\n- c\n\n1. d\n3. e\n\n- f\n\n1. g\n3. h\n2. i\n4. j",
+            "list from 1; item; paragraph “a”; item; paragraph “b”; list; item; paragraph “c”; list from 1; item; paragraph “d”; item; paragraph “e”; "
+            "list; item; paragraph “f”; list from 1; item; paragraph “g”; item; paragraph “h”; item; paragraph “i”; item; paragraph “j”" },
+        { "a list that goes on behind something else", "1. a\n\n![](b)\n\n2. c\n\nd\n\n3. e\n\n5. f",
+            "list from 1; item; paragraph “a”; picture b “”; list from 2; item; paragraph “c”; paragraph “d”; paragraph “3. e”; paragraph “5. f”" },
+        { "an item alone, by its form", "4.\n   a\n\nb\n\n7. c\n\n   d\n\ne\n\n9.", "list from 4; item; paragraph “a”; paragraph “b”; list from 7; item; paragraph “c”; paragraph “d”; paragraph “e”; list from 9; item" },
+        { "what else stands in such items", "3. a\n   - b\n5.\n7. # c\n9.\n   d", "paragraph “3. a”; list; item; paragraph “b”; paragraph “5.”; paragraph “7.”; heading 1 “c”; paragraph “9. d”" },
+        { "within other blocks", "> 12. a\n> 14. b\n> — c\n\n- 3. d\n  5. e[^1]\n\n[^1]: 7. f", "quotation by “c”; paragraph “12. a”; paragraph “14. b”; list; item; paragraph “3. d”; paragraph “5. enote(paragraph “7. f”)”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
 TEST(MarkdownReader, ReadsAttributesOfHeadings)
 {
     constexpr Case cases[] = {

@@ -27,6 +27,7 @@ TEST(MarkdownWriter, WritesEachBlock)
         { "a quotation with its source", { { ir::BlockQuote { { para("a"), para("b") }, words("Anna") } } }, "> a\n>\n> b\n>\n> — Anna\n" },
         { "verse", { { ir::Verse { { words("  a"), {}, words("b") } } } }, "|   a  \n|   \n| b\n" },
         { "lists", { { ir::List { true, 9, { { para("a"), para("b") }, { para("c"), { ir::Code { "d" } } } } } } }, "9. a\n\n   b\n10. c\n\n    ```\n    d\n    ```\n" },
+        { "an item alone, which would be a paragraph", { { ir::List { true, 4, { { para("a") } } } }, para("b"), { ir::List { true, 5, { { para("c") } } } }, { ir::List { true, 9, { { para("d") } } } } }, "4.\n   a\n\nb\n\n5. c\n\n9)\n   d\n" },
         { "empty items", { { ir::List { .items = { {}, { para("a") }, { { ir::List { .items = { {} } } } } } } } }, "-\n- a\n- -\n" },
         { "lists in a row", { { ir::List { .items = { { para("a") } } } }, { ir::List { .items = { { para("b") } } } }, { ir::List { .items = { { para("c") } } } }, { ir::List { true, 1, { { para("d") } } } }, { ir::List { true, 1, { { para("e") } } } } }, "- a\n\n+ b\n\n- c\n\n1. d\n\n1) e\n" },
         { "three empty items in each other are no rule", { { ir::List { .items = { { { ir::List { .items = { { { ir::List { .items = { {} } } } } } } } } } } } }, "+ - -\n" },

@@ -331,6 +331,7 @@ private:
         if (!continues_list)
             open(List { marker->number }).mark = marker->mark;
         auto& item = open(Item {});
+        item.block->text = rest.substr(0, marker->length);
         item.width = cursor_.indent() + marker->length;
         cursor_.skip_indent();
         cursor_.skip_columns(marker->length);

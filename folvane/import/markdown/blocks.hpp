@@ -19,7 +19,7 @@ struct Block {
 
     Kind kind;
     Place place = {};
-    std::string text = {}; // of a leaf, without the margins of the containers around it; lines end in line feeds
+    std::string text = {}; // of a leaf, without the margins of the containers around it; lines end in line feeds. Of an item: its mark
     std::vector<std::unique_ptr<Block>> children = {};
     bool is_tight = true; // a list without empty lines between its blocks
     std::size_t depth = 0; // how many containers are open, itself included

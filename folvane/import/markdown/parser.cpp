@@ -2,6 +2,7 @@
 
 #include "base/match.hpp"
 #include "folvane/import/markdown/blocks.hpp"
+#include "folvane/import/markdown/numbered_paragraphs.hpp"
 #include "folvane/import/markdown/table_rows.hpp"
 
 #include <algorithm>
@@ -103,9 +104,11 @@ private:
 
 }
 
-void parse(std::string_view text, Handler const& handle)
+void parse(std::string_view text, Handler const& handle, Numbers numbers)
 {
     auto tree = read_block_tree(text);
+    if (numbers == Numbers::AsWritten)
+        free_numbered_paragraphs(*tree.document);
     Reporter(tree.references, handle).report_children(*tree.document);
 }
 

@@ -8,6 +8,10 @@
 
 namespace folvane::import::markdown {
 
-void parse(std::string_view text, Handler const& handle); // in UTF-8
+enum class Numbers {
+    Counted, // each list counts on from its first number
+    AsWritten, // and is none where that would change what its author wrote
+};
+void parse(std::string_view text, Handler const& handle, Numbers numbers = Numbers::Counted); // in UTF-8
 
 }

@@ -77,6 +77,12 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
     }
 }
 
+TEST_F(ByHand, AStepIsToldAsItsChapterHasIt)
+{
+    edit("# One\n\n1. Mix it.\n\nIt is wet.\n\n2. Knead it.\n", "# One\n\n1. Mix it.\n\nIt is wet.\n\n2. Bake it.\n");
+    EXPECT_THAT(told(), ElementsAre("One, It is wet.: 2. Knead it. → 2. Bake it."));
+}
+
 // Other programs save them as running text.
 TEST_F(ByHand, SmallSubheadingsMayComeBackWithoutTheirStyle)
 {
