@@ -137,7 +137,8 @@ private:
         Change change { Change::Kind::Written, before.source.lines, now, before.blocks, before.labels };
         // An indented paragraph reads as part of a new list before it.
         set_margin(change, was_misread ? "" : margin_before(before), before.is_item ? lead_of(before) : Lead {});
-        change.is_apart = !before.is_item && before.blocks.front().kind.index() != now.blocks.front().kind.index();
+        // Behind "14. May" the next line may begin with a number, behind other words it would go on with them.
+        change.is_apart = !before.is_item && (was_misread || before.blocks.front().kind.index() != now.blocks.front().kind.index());
         return std::vector<Change> { std::move(change) };
     }
 
