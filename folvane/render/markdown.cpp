@@ -64,7 +64,6 @@ public:
         std::string text;
         ir::List const* last_list = nullptr;
         char last_mark = 0;
-        std::int64_t next_number = 1; // of a list that takes up the last one
         for (auto const& block : blocks) {
             auto scene_break = std::get_if<ir::SceneBreak>(&block.kind);
             if (scene_break && scene_break->style == "blank") {
@@ -74,22 +73,18 @@ public:
             }
             auto list = std::get_if<ir::List>(&block.kind);
             auto follows_one = list && last_list && last_list->ordered == list->ordered;
-            auto written = write(block, follows_one ? std::string { last_mark } : "", next_number);
+            auto written = write(block, follows_one ? std::string { last_mark } : "");
             if (written.empty())
                 continue;
             text += (text.empty() ? "" : "\n\n") + written;
             last_list = list;
             last_mark = list ? written[written.find_first_of(marks_of(*list))] : '\0';
-            if (list && list->ordered)
-                next_number = list->start + static_cast<std::int64_t>(list->items.size());
-            else if (written.starts_with(":::")) // the lists of a division count, too
-                next_number = 1;
         }
         return text;
     }
 
     // `taken_marks` are those of lists of the same kind right beside a list.
-    std::string write(ir::Block const& block, std::string_view taken_marks = {}, std::int64_t next_number = 1)
+    std::string write(ir::Block const& block, std::string_view taken_marks = {})
     {
         auto const is_quoted = std::exchange(in_quotation_, false); // itself, not what it holds
         auto write_kind = Match {
@@ -101,7 +96,7 @@ public:
             [](ir::SceneBreak const& scene_break) { return std::string(scene_break.style == "blank" ? "" : "* * *"); },
             [&](ir::BlockQuote const& quote) { return write_quote(quote); },
             [&](ir::Verse const& verse) { return write_verse(verse); },
-            [&](ir::List const& list) { return write_list(list, taken_marks, next_number); },
+            [&](ir::List const& list) { return write_list(list, taken_marks); },
             [&](ir::Image const& image) {
                 return write_picture(image) + (image.width ? "\n\n{width=" + std::to_string(*image.width) + "%}" : "");
             },
@@ -196,15 +191,17 @@ private:
         return join(lines, "  \n");
     }
 
-    std::string write_list(ir::List const& list, std::string_view taken_marks, std::int64_t next_number)
+    std::string write_list(ir::List const& list, std::string_view taken_marks)
     {
         std::vector<std::string> texts;
         for (auto const& item : list.items)
             texts.push_back(write(item, BlankBreaks::Dropped));
-        // "4. Add the milk." alone is a paragraph. With its words below the number it is an item.
-        auto const reads_as_paragraph = list.ordered && texts.size() == 1 && list.start > 1 && list.start != next_number && !texts.front().contains("\n\n");
-        if (reads_as_paragraph && !texts.front().empty())
+        // "4. Add the milk." alone is a paragraph, unless it takes up a list. With its words below the number it is an item.
+        auto const is_alone = list.ordered && texts.size() == 1 && list.start > 1 && !next_numbers_.contains(list.start);
+        if (is_alone && !texts.front().empty() && !texts.front().contains("\n\n"))
             texts.front().insert(0, 1, '\n');
+        if (list.ordered && !texts.empty())
+            next_numbers_.insert(list.start + static_cast<std::int64_t>(texts.size()));
         std::string written;
         for (auto mark : marks_of(list)) {
             if (taken_marks.contains(mark))
@@ -304,7 +301,7 @@ private:
                 for (std::size_t index = 0; index < list->items.size(); ++index)
                     add((list->ordered ? item_lead(*list, index, '.') : "• ") + join(lines_of_cell(list->items[index]), "<br>"));
             else {
-                auto const written = write(block);
+                auto const written = BlockWriter(notes_).write(block); // nobody finds a list there
                 for (auto const line : lines_of(written))
                     add(std::string(line));
             }
@@ -340,6 +337,7 @@ private:
 
     NoteList& notes_;
     bool in_quotation_ = false; // directly
+    std::set<std::int64_t> next_numbers_; // those that the lists so far have come to
 };
 
 }

@@ -77,6 +77,7 @@ TEST(MarkdownReader, ChangesNoNumberThatAnAuthorWrote)
             "list; item; paragraph “f”; list from 1; item; paragraph “g”; item; paragraph “h”; item; paragraph “i”; item; paragraph “j”" },
         { "a list that goes on behind something else", "1. a\n\n![](b)\n\n2. c\n\nd\n\n3. e\n\n5. f",
             "list from 1; item; paragraph “a”; picture b “”; list from 2; item; paragraph “c”; paragraph “d”; paragraph “3. e”; paragraph “5. f”" },
+        { "in quotations", "> 1. a\n\nb\n\n> 2. c", "quotation; list from 1; item; paragraph “a”; paragraph “b”; quotation; list from 2; item; paragraph “c”" },
         { "an item alone, by its form", "4.\n   a\n\nb\n\n7. c\n\n   d\n\ne\n\n9.", "list from 4; item; paragraph “a”; paragraph “b”; list from 7; item; paragraph “c”; paragraph “d”; paragraph “e”; list from 9; item" },
         { "what else stands in such items", "3. a\n   - b\n5.\n7. # c\n9.\n   d", "paragraph “3. a”; list; item; paragraph “b”; paragraph “5.”; paragraph “7.”; heading 1 “c”; paragraph “9. d”" },
         { "within other blocks", "> 12. a\n> 14. b\n> — c\n\n- 3. d\n  5. e[^1]\n\n[^1]: 7. f", "quotation by “c”; paragraph “12. a”; paragraph “14. b”; list; item; paragraph “3. d”; paragraph “5. enote(paragraph “7. f”)”" },

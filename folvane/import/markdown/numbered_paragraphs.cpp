@@ -21,16 +21,18 @@ bool is_single_paragraph(Block const& item)
     return item.children.size() == 1 && item.children.front()->as<Paragraph>() && item.children.front()->place.lines.first == item.place.lines.first;
 }
 
-// `next` is the number that the list before it has come to.
-bool counts(Blocks const& items, std::uint64_t next)
+using NumberSet = std::set<std::uint64_t>;
+
+// An item alone may take up an earlier list, whose next number it has.
+bool counts(Blocks const& items, NumberSet const& next)
 {
     auto const first = number_of(*items.front());
     if (items.size() == 1)
-        return first <= 1 || first == next || !is_single_paragraph(*items.front());
+        return next.contains(first) || !is_single_paragraph(*items.front());
     auto const follows = [](auto const& before, auto const& item) { return number_of(*item) == number_of(*before) + 1; };
     if (std::ranges::adjacent_find(items, std::not_fn(follows)) == items.end())
         return true;
-    std::set<std::uint64_t> numbers;
+    NumberSet numbers;
     std::ranges::transform(items, std::inserter(numbers, numbers.end()), [](auto const& item) { return number_of(*item); });
     auto const left_out = *numbers.rbegin() - *numbers.begin() + 1 - numbers.size();
     return first <= 1 && left_out <= 1;
@@ -54,19 +56,16 @@ Blocks take_blocks(Block& item)
     return std::move(blocks);
 }
 
-}
-
-void free_numbered_paragraphs(Block& parent)
+void free_numbered_paragraphs(Block& parent, NumberSet& next)
 {
-    std::uint64_t next = 1;
     Blocks children;
     for (auto& child : parent.children) {
-        free_numbered_paragraphs(*child);
+        free_numbered_paragraphs(*child, next);
         auto const* list = child->as<List>();
         if (!list || !list->start) {
             children.push_back(std::move(child));
         } else if (counts(child->children, next)) {
-            next = number_of(*child->children.front()) + child->children.size();
+            next.insert(number_of(*child->children.front()) + child->children.size());
             children.push_back(std::move(child));
         } else {
             for (auto& item : child->children)
@@ -74,6 +73,14 @@ void free_numbered_paragraphs(Block& parent)
         }
     }
     parent.children = std::move(children);
+}
+
+}
+
+void free_numbered_paragraphs(Block& document)
+{
+    NumberSet next { 0, 1 };
+    free_numbered_paragraphs(document, next);
 }
 
 }
