@@ -76,7 +76,7 @@ private:
             return {};
 
         std::vector<Change> changes;
-        std::vector<char> list_marks(now.size()); // of the lists that are there already
+        std::vector<char> list_marks(now.size()); // of the lists that are there already, and of what would take in a list below: "14. May"
         std::vector<std::pair<std::size_t, std::size_t>> new_lists; // in `now` and in the changes
         Node const* last = nullptr; // of the old ones, the last that was passed
         auto last_lead = before.empty() || !before.front().is_item ? Lead {} : lead_of(before.front());
@@ -94,7 +94,7 @@ private:
             auto list = fresh ? list_of(*fresh) : nullptr;
             if (list && is_written)
                 new_lists.emplace_back(*match.now, changes.size());
-            else if (list)
+            else if (list || (fresh && !is_written && lead_of(*old).number_end() > 0))
                 list_marks[*match.now] = lead_of(*old).mark();
             if (old && (is_written || !fresh))
                 let_fall_with(*match.before, before, fallen);

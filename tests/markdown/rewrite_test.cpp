@@ -83,6 +83,8 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "days without a list", "12. a b\n14. c d\n\n15. e\n", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("14. c f"); }, "12. a b\n14. c f\n\n15. e\n" },
         { "a day behind other words", "12. a\n14. b c\n15. d\n\n17. e\nf\n", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("On 14. b c"); }, "12. a\n\nOn 14. b c\n\n15. d\n\n17. e\nf\n" },
         { "another day", "12. a\n14. b c\n15. d\n", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("13. b c"), blocks.pop_back(); }, "12. a\n\n13\\. b c\n" },
+        { "a list right below a day", "12. a\n14. b\n\nc\n", [](auto& blocks) { blocks.insert(blocks.begin() + 2, { ir::List { true, 1, { { para("d") } } } }); }, "12. a\n14. b\n\n1) d\n\nc\n" },
+        { "a list that comes below a day", "12. a\n14. b\n\nc\n\n4. d\n5. e\n", [](auto& blocks) { blocks.erase(blocks.begin() + 2); }, "12. a\n14. b\n\n4) d\n5) e\n" },
         { "an item alone", "4.  a\n\n    b\n\nc\n", [](auto& blocks) { as<ir::List>(blocks[0]).items[0].pop_back(); }, "4.\n   a\n\nc\n" },
         { "a list cut in two", "- a\n- b\n  c\n- d\n", [](auto& blocks) {
              auto& items = as<ir::List>(blocks[0]).items;
