@@ -2,12 +2,14 @@
 
 #include "base/hash.hpp"
 #include "base/links.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/versions/missing_chapters.hpp"
 #include "folvane/versions/pass/copy/word_line_up.hpp"
 #include "folvane/versions/pass/copy/words.hpp"
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 namespace folvane::pass::copy {
@@ -154,6 +156,35 @@ std::vector<bool> missing_chapters_of(LineUp const& line_up)
     return missing;
 }
 
+// ---- Numbers of lists ----
+
+bool is_counted(Paragraph const& paragraph)
+{
+    auto const* list = std::get_if<ir::List>(&paragraph.written.block->kind);
+    return list && list->ordered;
+}
+
+std::string number_before(std::string const& text) // "12. "
+{
+    auto const mark = text.find_first_of(".)");
+    return read_unsigned(text.substr(0, mark)) && text.substr(mark + 1).starts_with(' ') ? text.substr(0, mark + 2) : "";
+}
+
+// A word processor can make an item of "12. May", and earlier copies went out so. Then the number is none of its words.
+void bring_numbers_back(LineUp& line_up)
+{
+    std::set<std::size_t> done; // one that was parted has it once
+    for (auto& paragraph : line_up.copy) {
+        if (!paragraph.origin || !done.insert(*paragraph.origin).second || paragraph.stands || !is_counted(paragraph))
+            continue;
+        auto const first = paragraph.sources.front(); // of those that were joined
+        auto const& sent = line_up.sent[done.contains(first) ? *paragraph.origin : first];
+        auto const number = number_before(sent.seen);
+        if (!number.empty() && !is_counted(sent) && number_before(paragraph.seen).empty())
+            paragraph.words.insert(paragraph.words.begin(), { ir::Str { number } });
+    }
+}
+
 // ---- Paragraphs of which no word is left ----
 
 bool may_come_back_as(Role sent, Role role)
@@ -176,8 +207,9 @@ void link_by_place(LineUp& line_up)
     std::optional<std::size_t> next = 0;
     for (auto& paragraph : line_up.copy) {
         auto const* gone = next && *next < is_there.size() && !is_there[*next] ? &line_up.sent[*next] : nullptr;
+        auto const has_lost_number = gone && is_counted(paragraph) && !number_before(gone->seen).empty();
         if (!paragraph.origin && gone && !gone->is_title() && !paragraph.is_heading_of_level_1
-            && may_come_back_as(gone->written.role, paragraph.written.role)) {
+            && (has_lost_number || may_come_back_as(gone->written.role, paragraph.written.role))) {
             paragraph.origin = next;
             paragraph.sources = { *next };
             is_there[*next] = true;
@@ -200,6 +232,7 @@ LineUp line_up(written_book::WrittenBook const& book, import::docx::ImportedDocu
     line_up.missing = missing_chapters_of(line_up);
     reword_paragraphs(line_up);
     link_by_place(line_up);
+    bring_numbers_back(line_up);
     line_up.chapters = chapters_of(line_up);
     return line_up;
 }
