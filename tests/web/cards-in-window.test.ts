@@ -88,6 +88,28 @@ test("a half-written comment and a half-written answer are there when the book i
   assert.ok(!(await written()).includes("Really?"), "It is sent.")
 })
 
+test("one writes on behind the words that a note was about, however it ends", async t => {
+  const lines = ["It was late.", "It was dark.", "It was cold."]
+  const writer = await Writer.sitDown(t, { [storm]: chapter(...lines) }, folder => sendAndReadIn(folder, [comment("It was late.", "Why?")]))
+  const noDraft = "body:not(:has(.fv-drafting)) .ProseMirror:focus"
+  const ends = [
+    () => writer.press(".fv-drafting .fv-btn:not(.fv-primary)", noDraft),
+    () => writer.key("Escape").then(() => shows(writer, noDraft)),
+    () => writer.press(".fv-drafting .fv-primary", noDraft),
+  ]
+  await shows(writer, ".fv-question")
+  for (const [at, end] of ends.entries()) {
+    await writer.press(`#editor p:nth-of-type(${at + 1})`, ".ProseMirror:focus")
+    for (const key of ["Home", "ctrl+shift+Right", "ctrl+shift+Right"]) await writer.key(key)
+    await writer.program.click("#comment-here")
+    await shows(writer, ".fv-drafting textarea:focus")
+    await writer.type("Really?")
+    await end()
+    await writer.type(" so")
+  }
+  assert.deepEqual(await writer.saved(), { [storm]: chapter(...lines.map(line => line.replace("was", "was so"))) })
+})
+
 // A space at the end of a line and a line without words are in no file.
 test("the author writes on where the cursor was when cards are taken, with the space or the line that was begun", async t => {
   const wet = (thing: string): string => `The ${thing} was wet that night.`

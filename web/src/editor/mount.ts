@@ -211,7 +211,9 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     unselect() {
       const writing = openNote(view) ?? view
       const { selection, tr } = writing.state
-      if (!selection.empty) writing.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
+      const { empty, $from, $to } = selection
+      const isNextLine = !$to.parentOffset && !$to.sameParent($from) // of which nothing was selected
+      if (!empty) writing.dispatch(tr.setSelection(Selection.near(isNextLine ? tr.doc.resolve($to.before()) : $to, -1)))
     },
     showCursor: () => view.dispatch(view.state.tr.scrollIntoView()),
     type(key) {

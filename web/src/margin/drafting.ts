@@ -106,5 +106,9 @@ export function commentOnSelection(): void {
   showComments(true)
   tell("notes changed")
   focusInCard(box)
+  current.editor.unselect()
+  const { view } = current.editor
+  const behind = view.state.selection
   point(selected.passage, true)
+  view.dispatch(view.state.tr.setSelection(behind)) // where the author writes on afterwards
 }
