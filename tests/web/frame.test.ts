@@ -115,6 +115,7 @@ test("what another window stores leaves this one's panes as they are", async t =
   await page.evaluate(() => Object.assign(localStorage, { "folvane.preview": "0", "folvane.w.side": "400" }))
   await page.press("[data-resize=side]", "ArrowRight")
   assert.equal((await page.locator(".fv-side").boundingBox())!.width, 264)
+  assert.equal(await page.getAttribute("[data-resize=side]", "aria-valuenow"), "32") // per cent of the way from the narrowest to the widest
   await page.evaluate(`window.folvaneMenu("preview")`)
   assert.equal(await page.isVisible(".fv-preview-wrap"), false)
 })

@@ -31,7 +31,12 @@ function saveWidth(pane: Pane, width: number): void {
   widths[pane] = width
   store(`folvane.w.${pane}`, String(width))
 }
-const setWidth = (pane: Pane, width: number): void => document.documentElement.style.setProperty(`--${pane}-w`, `${width}px`)
+
+function setWidth(pane: Pane, width: number): void {
+  document.documentElement.style.setProperty(`--${pane}-w`, `${width}px`)
+  const { min, max } = PANES[pane]
+  document.querySelector(`[data-resize=${pane}]`)!.ariaValueNow = String(Math.round(((width - min) / (max - min)) * 100)) // per cent
+}
 
 export function applyPaneWidths(): void {
   paneNames.forEach(pane => setWidth(pane, widths[pane]))
