@@ -32,7 +32,8 @@ const screen = (mode: string): Step => press(`[data-mode=${mode}]`, "#screen:not
 
 const choose = (menu: string, ...items: string[]): Step => writer => writer.choose(menu, ...items)
 const shows = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.querySelector(arguments[0])", selector))
-const says = (words: string): Step => writer => until(words, () => writer.program.run<boolean>("return document.getElementById('toast').textContent.includes(arguments[0])", words))
+const says = (words: string, seconds?: number): Step => writer =>
+  until(words, () => writer.program.run<boolean>("return document.getElementById('toast').textContent.includes(arguments[0])", words), seconds)
 
 // In the pages of the ebook, which may still move: where a line begins and ends, and how far down it stands.
 const findLine = `
@@ -71,12 +72,26 @@ const holdWhileNewPagesCome: Step = async writer => {
   program.letGo()
 }
 
+const dragOutOfTheWindow = (selector: string): Step => async ({ desktop, program }) => {
+  await program.dragOver(selector)
+  program.takeUp()
+  await until("the drag", async () => {
+    await program.dragOver("#editor p")
+    return program.run<boolean>("return !!document.querySelector('.fv-dragging')")
+  })
+  desktop.use("mousemove", "1430", "890")
+  program.letGo()
+}
+
 const dropOnTheText = (file: string): Step => async writer => {
   const { desktop, program } = writer
   const manager = await desktop.offerFile(join(process.cwd(), file))
-  await program.dragFileOver("#editor p", "#catching:not([hidden])")
-  program.letGo()
-  await says("choose Insert, then Picture")(writer)
+  // The web view believes that a drag which ended outside the window goes on, and refuses the next one until the pointer moves once more.
+  await until("the drop", async () => {
+    await program.dragFileOver("#editor p", "#catching:not([hidden])")
+    program.letGo()
+    return says("choose Insert, then Picture", 5)(writer).catch(() => false)
+  })
   manager.kill()
 }
 
@@ -131,6 +146,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), copyLine("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
+  ["a row that is dragged out of the window", [atTheEnd, dragOutOfTheWindow(row(calm)), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a word is selected, a row's menu is open, and Delete", [selectedWord, press(".fv-row-more", ".fv-menu"), key("Delete", "BackSpace", "ctrl+x"), key("Escape")], {}],
   ["Insert is open, and Backspace", [selectedWord, press("#insert-menu", ".fv-menu"), key("BackSpace", "Delete"), type("x"), key("Escape", "End"), type(" And on.")], goesOn],

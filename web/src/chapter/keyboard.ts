@@ -43,6 +43,12 @@ function press(event: MouseEvent): void {
 // A press beside all controls. Who has selected words there wants to copy them.
 const letGo = (): void => void (getSelection()?.isCollapsed !== false && unlessAnybodyHasIt())
 
+// The web view doesn't tell of a drag that ends outside the window. A space would then press the row.
+function drag({ target }: DragEvent): void {
+  pressed = null
+  if (target instanceof Element && target.matches(".fv-item")) backToTheText()
+}
+
 const isShortcut = ({ metaKey, ctrlKey, altKey }: KeyboardEvent): boolean => metaKey || ctrlKey !== altKey // both together are the AltGr key
 
 // A key right behind a press on a chapter's row means that chapter. A busy web view tells of it before it tells that the pointer was let go.
@@ -68,6 +74,7 @@ export function keepTheKeyboardInTheText(): void {
   document.addEventListener("mousedown", press)
   document.addEventListener("mouseup", letGo)
   document.addEventListener("keydown", hear)
+  document.addEventListener("dragstart", drag)
   for (const end of ["mouseup", "dragstart"]) document.addEventListener(end, () => setTimeout(bringIn)) // when the press opens no other chapter
   for (const change of ["beforeinput", "cut", "paste"]) document.addEventListener(change, leaveAlone, true)
   when("screen changed", unlessAnybodyHasIt)
