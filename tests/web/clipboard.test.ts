@@ -166,13 +166,21 @@ test("and in the program's own window", async t => {
   const desktop = await Desktop.open(t)
   const program = await Program.start(desktop, [writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n" })])
   await program.clickInto("#editor p", ".ProseMirror")
-  const openEmpty = "document.body.replaceChildren(); window.chapter = FolvaneEditor.mount(document.body, []); chapter.focus()"
+  const openEmpty = "document.body.innerHTML = '<div id=editor></div>'; window.chapter = FolvaneEditor.mount(document.getElementById('editor'), []); chapter.focus()"
   const read = "return chapter.view.state.doc.textContent && FolvaneEditor.irToDoc(chapter.blocks()).toString().slice(4, -1)"
   for (const [why, html, chapter] of cases) {
     await desktop.copy(html)
     await program.run(openEmpty)
     program.press("ctrl+v")
     assert.equal(await until(why, () => program.run<string>(read), 20), chapter, why)
+  }
+
+  await desktop.copy("Copied long ago.")
+  for (const [why, html, chapter] of cases) {
+    await desktop.copy(html, "text/html", "primary")
+    await program.run(openEmpty)
+    await program.click("#editor p", "2")
+    assert.equal(await until(why, () => program.run<string>(read), 20), chapter, `${why}, marked`)
   }
 })
 

@@ -83,6 +83,11 @@ const dragOutOfTheWindow = (selector: string): Step => async ({ desktop, program
   program.letGo()
 }
 
+const copied: Step = ({ desktop }) => desktop.copy("Copied long ago.", "UTF8_STRING")
+const marked = (words: string): Step => ({ desktop }) => desktop.copy(words, "UTF8_STRING", "primary")
+const isMarked = (words: string): Step => ({ desktop }) => until(words, async () => desktop.pasted("primary") === words)
+const pressMiddle = (selector: string): Step => writer => writer.press(selector, "body", "2")
+
 const dropOnTheText = (file: string): Step => async writer => {
   const { desktop, program } = writer
   const manager = await desktop.offerFile(join(process.cwd(), file))
@@ -146,6 +151,8 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), copyLine("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
+  ["words that another program has marked, where the middle button is pressed in the text", [atTheEnd, copied, marked(" And on.\n1 < 2."), pressMiddle("#follow-editor"), pressMiddle("#editor p:last-of-type")], { [storm]: files[storm]!.replace("came.", "came. And on.\n\n1 < 2.") }],
+  ["words that are marked in the chapter itself, with their note", [async writer => writer.write(storm, `${files[storm]!}\nSo[^1]\n\n[^1]: Or not.\n`), says("has been reopened"), atTheEnd, copied, key("shift+Home"), isMarked("So"), pressMiddle("#editor p:last-of-type")], { [storm]: `${files[storm]!}\nSo[^1]So[^1]\n\n[^1]: Or not.\n` }],
   ["a row that is dragged out of the window", [atTheEnd, dragOutOfTheWindow(row(calm)), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a word is selected, a row's menu is open, and Delete", [selectedWord, press(".fv-row-more", ".fv-menu"), key("Delete", "BackSpace", "ctrl+x"), key("Escape")], {}],

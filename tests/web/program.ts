@@ -144,17 +144,17 @@ export class Desktop {
     return execFileSync("xdotool", words, { env: this.environment }).toString()
   }
 
-  // As another program offers it. The clipboard is served for as long as the desktop lasts.
-  async copy(text: string, kind = "text/html"): Promise<void> {
+  // As another program offers it. The clipboard is served for as long as the desktop lasts. What is marked there is the "primary" one.
+  async copy(text: string, kind = "text/html", selection = "clipboard"): Promise<void> {
     const file = join(this.home, "copied")
     writeFileSync(file, text)
-    const clipboard = ["-selection", "clipboard", "-target", kind]
+    const clipboard = ["-selection", selection, "-target", kind]
     this.start("xclip", [...clipboard, "-quiet", file])
     await until("the clipboard", async () => spawnSync("xclip", [...clipboard, "-out"], { env: this.environment }).stdout.toString() === text)
   }
 
-  pasted(): string {
-    return spawnSync("xclip", ["-selection", "clipboard", "-out"], { env: this.environment }).stdout.toString()
+  pasted(selection = "clipboard"): string {
+    return spawnSync("xclip", ["-selection", selection, "-out"], { env: this.environment }).stdout.toString()
   }
 
   remember(books: string[]): void {
@@ -233,8 +233,8 @@ export class Program {
     return this.ask("frame", { id: null })
   }
 
-  async click(selector: string): Promise<void> {
-    this.keys("mousemove", ...(await this.placeOf(selector)), "click", "1")
+  async click(selector: string, button = "1"): Promise<void> {
+    this.keys("mousemove", ...(await this.placeOf(selector)), "click", button)
   }
 
   // To a file input, as if the file had been chosen in its dialog.

@@ -75,9 +75,9 @@ export class Writer {
   }
 
   // Until there is what the press should bring.
-  async press(selector: string, brings: string): Promise<void> {
+  async press(selector: string, brings: string, button?: string): Promise<void> {
     const before = await this.program.run<number>("return pressed")
-    await this.program.click(selector)
+    await this.program.click(selector, button)
     await until(`the press on ${selector}`, () => this.program.run<boolean>("return pressed > arguments[0]", before))
     await until(`${brings} after ${selector}`, () => this.program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
   }

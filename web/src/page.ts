@@ -2,6 +2,7 @@
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { current } from "./chapter/current.js"
 import { keepTheKeyboardInTheText } from "./chapter/keyboard.js"
+import { pasteWhatIsMarked } from "./chapter/marked-words.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
 import { untilTheBookLoads, watchTheManuscript } from "./chapter/watch.js"
 import { startMargin } from "./margin/margin.js"
@@ -70,6 +71,7 @@ function wire(): void {
   listenForEscape()
   listenForKeys()
   keepTheKeyboardInTheText()
+  pasteWhatIsMarked()
   startToolbar()
   startContents()
   startInspector()

@@ -7,7 +7,7 @@ import type { Node as DocNode, ResolvedPos } from "prosemirror-model"
 import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Command, type Transaction } from "prosemirror-state"
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
-import { inOneLine } from "./clipboard.js"
+import { carry, inOneLine } from "./clipboard.js"
 import { tidyPasted } from "./pasted.js"
 import { onlyWritable, unwritableKeys } from "./unwritable.js"
 
@@ -94,6 +94,7 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
   let inner: EditorView | null = null
   const dom = document.createElement("span")
   dom.className = "ve-footnote"
+  carry(dom, node) // into what is marked with the pointer, which the web view copies by itself
 
   function dispatch(transaction: Transaction): void {
     if (!inner) return
@@ -151,6 +152,7 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
   function update(next: DocNode): boolean {
     if (!next.sameMarkup(node)) return false
     node = next
+    carry(dom, node)
     const state = inner?.state
     const from = state && next.content.findDiffStart(state.doc.content)
     if (!inner || !state || from == null) return true

@@ -2,16 +2,19 @@
 // drawn anew would flicker, and a missing one would be looked for again.
 import { DOMSerializer, type Node as DocNode } from "prosemirror-model"
 import type { NodeView } from "prosemirror-view"
+import { carry } from "./clipboard.js"
 
 export function drawPicture(start: DocNode): NodeView {
   let node = start
   const dom = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)).dom as HTMLElement
   const picture = dom.matches("img") ? (dom as HTMLImageElement) : dom.querySelector("img")!
+  carry(dom, node)
   return {
     dom,
     update(next) {
       if (next.type !== node.type || next.attrs["src"] !== node.attrs["src"]) return false
       node = next
+      carry(dom, node)
       picture.alt = next.attrs["alt"] as string
       return true
     },
