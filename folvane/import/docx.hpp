@@ -137,8 +137,8 @@ enum class Holds {
 Result<ImportedDocument> read_file(std::filesystem::path const& path, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {});
 Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {}, Holds holds = Holds::WholeBook);
 
-// The same guesses for a text that has no styles at all. The lines of a song or a timeline are paragraphs in a group.
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> in_groups, ImportReport& report);
+// The same guesses for a text that has no styles at all. The lines of a song or a timeline are paragraphs in a group. No item is a title.
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> in_groups, std::span<std::size_t const> items, ImportReport& report);
 
 // A section's title and subtitle are plain text. So their notes go to the end of the first paragraph below, and their pictures
 // below the heading. A reading has done this for the split level 1.

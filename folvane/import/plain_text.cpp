@@ -491,6 +491,16 @@ std::vector<std::size_t> paragraphs_in_groups(ir::Blocks const& blocks, std::str
     return 2 * found.size() < blocks.size() ? found : std::vector<std::size_t> {};
 }
 
+std::vector<std::size_t> items_that_stay_paragraphs(ir::Blocks const& blocks)
+{
+    auto const is_numbered = [](ir::Block const& block) { return number_of_item(docx::paragraph_text(block).value_or("")).has_value(); };
+    std::vector<std::size_t> found;
+    for (std::size_t i = 1; i < blocks.size(); ++i)
+        if (is_numbered(blocks[i - 1]) && is_numbered(blocks[i]))
+            found.push_back(i);
+    return found;
+}
+
 void part_stanzas(ir::Blocks& blocks, std::string_view text)
 {
     auto const lines = lines_of(text);

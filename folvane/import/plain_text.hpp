@@ -25,6 +25,9 @@ std::string as_markdown(std::string_view text);
 // The lines of a song, a timeline or a list, where an empty line parts the other paragraphs.
 std::vector<std::size_t> paragraphs_in_groups(ir::Blocks const& blocks, std::string_view text);
 
+// "5. Bread" right below "3. Milk": a list to the eye, though Markdown would count it 3, 4.
+std::vector<std::size_t> items_that_stay_paragraphs(ir::Blocks const& blocks);
+
 // Puts the gaps between the stanzas of poems whose lines have become paragraphs. Their titles must be known: they stand behind gaps, too.
 void part_stanzas(ir::Blocks& blocks, std::string_view text);
 

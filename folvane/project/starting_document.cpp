@@ -56,7 +56,8 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         of_text.lone_title = guesses.lone_title;
     }
     title_number::InTextOf const in_text(import::text_language(content.blocks, ""));
-    import::docx::guess_structure(content.blocks, of_text, import::plain_text::paragraphs_in_groups(content.blocks, typed), content.source.report);
+    auto const items = is_plain ? std::vector<std::size_t> {} : import::plain_text::items_that_stay_paragraphs(content.blocks);
+    import::docx::guess_structure(content.blocks, of_text, import::plain_text::paragraphs_in_groups(content.blocks, typed), items, content.source.report);
     import::plain_text::part_stanzas(content.blocks, typed);
     content.source.details.author = said.author.value_or("");
     content.source.is_encoding_sure = is_sure;

@@ -173,9 +173,9 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
             text = replace_all(text, sign, words);
         return text + "\n";
     };
-    auto const titles_of = [&](std::string const& text) {
+    auto const titles_of = [&](std::string const& text, std::string const& name = "novel.txt") {
         std::vector<std::string> titles;
-        auto const source = import_source("novel.txt", text, { .book = { .title = "The Long Winter", .author = "Anna Lee" } }).value();
+        auto const source = import_source(name, text, { .book = { .title = "The Long Winter", .author = "Anna Lee" } }).value();
         for (auto const& section : source.sections)
             titles.push_back(section.title.value_or("-"));
         return join(titles, " / ");
@@ -212,6 +212,7 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
     };
     for (auto const& [why, lines, titles] : cases)
         EXPECT_EQ(titles_of(typed(lines)), titles) << why;
+    EXPECT_EQ(titles_of(typed("Sails / … / Ropes / … / Masts / … / 3. It rains.\n5. Hemp / … / Keels / …"), "novel.md"), "Sails / Ropes / Masts / Keels") << "items whose numbers don't count on";
 }
 
 TEST_F(Manuscripts, OfPlainTextHavePartsInTheirOwnLanguage)

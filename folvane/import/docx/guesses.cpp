@@ -28,11 +28,13 @@ void guess_titles(Draft& draft, Guesses const& guesses, Holds holds, ImportRepor
 
 }
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> in_groups, ImportReport& report)
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> in_groups, std::span<std::size_t const> items, ImportReport& report)
 {
     std::vector<Line> lines;
     for (auto const position : in_groups)
         lines.push_back({ position, { .is_in_group = true } });
+    for (auto const position : items)
+        lines.push_back({ position, { .is_item = true, .is_in_group = true } });
     guess_structure(blocks, guesses, lines, report, Holds::WholeBook);
 }
 

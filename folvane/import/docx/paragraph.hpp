@@ -64,6 +64,7 @@ struct Standing {
     bool line_above = false, line_below = false; // drawn from margin to margin
     std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it
     std::string list_sign = {}; // of the list that it begins: "•"
+    bool is_item = false; // of a list whose numbers don't count on, in a Markdown file
     bool is_in_group = false; // of several lines in a text file, where an empty line parts most paragraphs
 };
 

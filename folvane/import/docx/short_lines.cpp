@@ -142,7 +142,7 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
 {
     constexpr std::size_t most_characters = 110;
     auto const has_words = std::ranges::any_of(characters_of(text), is_letter_or_digit); // ">>" parts scenes
-    auto const is_no_title = (!has_words && level == 0) || draft.standings[position].is_code || names_author(position, words(), text);
+    auto const is_no_title = (!has_words && level == 0) || draft.standings[position].is_code || draft.standings[position].is_item || names_author(position, words(), text);
     if (is_no_title || (level == 0 && character_count(text) > most_characters && !is_long_title(text)))
         return;
     ShortLine line { .position = position, .text = std::move(text), .level = level, .standing = draft.standings[position] };
