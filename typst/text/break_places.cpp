@@ -202,10 +202,12 @@ private:
 
     bool begins_word(std::size_t at) const
     {
-        if (at == 0)
-            return true;
-        auto const before = previous_character(text_, at);
-        return is_white_space(before) || (signs_around_words.contains(before) && begins_word(at));
+        while (at > 0) {
+            auto const before = previous_character(text_, at);
+            if (!signs_around_words.contains(before))
+                return is_white_space(before);
+        }
+        return true;
     }
 
     // Hebrew keyboards have ׳ and ״ for quotation marks. Unicode takes them for letters.

@@ -415,6 +415,7 @@ TEST_F(Lines, AreSetWhateverTheTextHolds)
         ASSERT_TRUE(set.empty() || anchors == 0) << i;
     }
     EXPECT_LE(lines(paragraph(std::string(1'000'000, 'a') + " b"), 100).at(0).width, 100);
+    EXPECT_GT(lines(paragraph(std::string(1'000'000, '(') + "—a b"), 100).size(), 1u);
 }
 
 }
