@@ -17,7 +17,8 @@ namespace {
 
 // The change feed holds a request for 20 seconds, so none may wait for another one's thread.
 struct ThreadForEach : httplib::TaskQueue {
-    void enqueue(std::function<void()> task) override { std::thread(std::move(task)).detach(); }
+    using Taken = decltype(std::declval<TaskQueue>().enqueue({})); // newer versions of the library want to know whether it was
+    Taken enqueue(std::function<void()> task) override { return std::thread(std::move(task)).detach(), Taken(true); }
     void shutdown() override { }
 };
 

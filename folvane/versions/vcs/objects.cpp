@@ -10,6 +10,9 @@
 #include <charconv>
 #include <cstring>
 #include <git2/sys/odb_backend.h>
+#if __has_include(<git2/sys/errors.h>) // where newer versions have git_error_set_str
+#include <git2/sys/errors.h>
+#endif
 #include <zlib.h>
 
 namespace folvane::vcs {

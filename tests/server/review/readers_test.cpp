@@ -393,7 +393,7 @@ TEST_F(Readers, DifferentWordsOfOneParagraphAreTakenTogether)
         if (both.empty()) {
             auto const card = suggestions()[1];
             EXPECT_EQ(card["anchored"], false) << why;
-            EXPECT_EQ(card.value("mine_by", ""), all[0]["editor"]) << why;
+            EXPECT_EQ(card.value("mine_by", ""), all[0].value("editor", "")) << why;
         } else {
             EXPECT_EQ(take(all[1]), "") << why;
             EXPECT_EQ(text(), both + "\n\n" + road + "\n") << why;
