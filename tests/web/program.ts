@@ -42,6 +42,8 @@ export async function until<T>(what: string, attempt: () => Promise<T | null | u
   }
 }
 
+const request = (body: unknown): RequestInit => ({ method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) })
+
 // What several starts of the program share, as on an author's desktop.
 export class Desktop {
   readonly home = mkdtempSync(join(tmpdir(), "folvane-desktop-"))
@@ -203,14 +205,14 @@ export class Program {
     const root = `http://127.0.0.1:${port}`
     await until("the driver", () => fetch(`${root}/status`).then(reply => reply.ok, () => false))
     const options = { "webkitgtk:browserOptions": { binary: desktop.binary, args: ["--automation", ...words] } }
-    const reply = await fetch(`${root}/session`, { method: "POST", body: JSON.stringify({ capabilities: { alwaysMatch: options } }) })
+    const reply = await fetch(`${root}/session`, request({ capabilities: { alwaysMatch: options } }))
     const { value } = (await reply.json()) as { value: { sessionId?: string; message?: string } }
     if (!value.sessionId) throw new Error(`The program did not start: ${value.message ?? driver.exitCode}`)
     return new Program(desktop, `${root}/session/${value.sessionId}`)
   }
 
   private async ask<T>(path: string, body?: unknown): Promise<T> {
-    const reply = await fetch(`${this.session}/${path}`, body === undefined ? {} : { method: "POST", body: JSON.stringify(body) })
+    const reply = await fetch(`${this.session}/${path}`, body === undefined ? {} : request(body))
     const { value } = (await reply.json()) as { value: T & { error?: string; message?: string } }
     if (!reply.ok) throw new Error(`${path}: ${value.error}: ${value.message}`)
     return value
