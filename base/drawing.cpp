@@ -278,6 +278,7 @@ Result<std::string> draw_svg(OpenDrawing const& drawing)
         return fail("The drawing has no width or no height.");
     std::string file;
     Canvas canvas(cairo_svg_surface_create_for_stream(append_bytes, &file, drawing.size.width, drawing.size.height));
+    cairo_svg_surface_set_document_unit(canvas.get(), CAIRO_SVG_UNIT_PT); // as older versions of cairo do by themselves
     TRY(draw(drawing, canvas.get(), drawing.size));
     cairo_surface_finish(canvas.get());
     if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
