@@ -4,6 +4,7 @@
 #include "base/left_behind.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
+#include "folvane/versions/vcs/unread_settings.hpp"
 
 #include <algorithm>
 
@@ -55,10 +56,16 @@ bool is_understood(Settings const& settings)
     });
 }
 
+// Opened the usual way, it would take everything from the book's own settings: also where the work tree is.
+Result<Repository> open_without_settings(Path const& store)
+{
+    UnreadSettings const unread;
+    return made<Repository>(git_repository_open_bare, store.c_str());
+}
+
 Result<Repository> open_store(Place const& place)
 {
-    // Opened the usual way, it would take everything from the book's own settings: also where the work tree is.
-    auto repository = TRY(made<Repository>(git_repository_open_bare, place.store.c_str()));
+    auto repository = TRY(open_without_settings(place.store));
     auto const config = TRY(authors_settings(repository.get()));
     TRY(checked(git_repository_set_config(repository.get(), config.get())));
     auto const objects = TRY(open_objects(place));
