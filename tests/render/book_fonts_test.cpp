@@ -67,7 +67,7 @@ std::string font_without_end()
     add({ 2, 10, 20, 1, 24, 2, 1, 0, 1'000, 0, 2, 0 }); // a thousand glyphs, all of one class
     add({ rules });
     add_times(rules, 2 + 2 * rules);
-    add({ 2, 0, 9 }); // where one of another class follows
+    add({ 4, 0, 0, 0, 9 }); // four letters of which the last is of another class
     table += std::string(1'000'000, '\0'); // HarfBuzz looks the longer at a table, the longer that is
 
     std::string font(render::carried_font("Cinzel")->files.front());

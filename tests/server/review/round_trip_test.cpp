@@ -60,7 +60,8 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
           "and `blue` ![bell](bell.png) as ever.\n\nOther  words\nstay.\n\n[^a]: It's *oil*.\n";
     write_book({ { storm, text } });
     send();
-    EXPECT_EQ(bring_in(saved_by_libreoffice(R"([{ "do": "replace", "at": "tower", "old": "burns", "new": "glows" }])"))["accepted"], 1);
+    auto const answer = bring_in(saved_by_libreoffice(R"([{ "do": "replace", "at": "tower", "old": "burns", "new": "glows" }])"));
+    EXPECT_THAT(answer["accepted"], testing::AnyOf(1, 2)) << "newer versions put the new word first, which makes it a change of its own";
     ASSERT_THAT(changes(), ElementsAre("It’s “late”, and the old lamp burns in the tower — low and blue as ever. → "
                                        "It’s “late”, and the old lamp glows in the tower — low and blue as ever."));
     EXPECT_EQ(suggestions()[0]["editor"], "Mara Lind");
