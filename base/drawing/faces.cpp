@@ -126,14 +126,15 @@ FcConfig* Faces::config() const
     return config_;
 }
 
-// Pango forgets to let go of the faces.
+// Pango before 1.54 forgets to let go of the faces. Newer versions would write to memory that they gave back by then.
 static void forget_faces(void*, GObject* map) { pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), nullptr); }
 
 FacesInUse::FacesInUse(Faces const& faces)
     : map_(pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT))
 {
     pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map_), faces.config());
-    g_object_weak_ref(G_OBJECT(map_), forget_faces, nullptr);
+    if (pango_version() < PANGO_VERSION_ENCODE(1, 54, 0))
+        g_object_weak_ref(G_OBJECT(map_), forget_faces, nullptr);
     pango_cairo_font_map_set_default(PANGO_CAIRO_FONT_MAP(map_)); // of this thread
 }
 
