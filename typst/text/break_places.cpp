@@ -136,6 +136,8 @@ private:
             auto const at = wide.bytes[boundary];
             auto const forced = text_[at - 1] == '\n' || at == text_.size();
             auto const end = without_spaces(text_, text_[at - 1] == '\n' ? at - 1 : at);
+            if (!forced && is_between_quote_and_bracket(at))
+                continue;
             for (; hyphen != hyphens_.end() && hyphen->at < end; ++hyphen)
                 if (hyphen->at > last_begin)
                     places_.push_back({ hyphen->at, hyphen->at, LineEnd::Hyphen, hyphen->strain, signs_before(hyphen->at), signs_behind(hyphen->at) });
@@ -147,6 +149,14 @@ private:
                 places_.push_back({ end, at, LineEnd::Free, charge_at(end, at), signs_before(end), signs_behind(at), is_article_before(end) });
             last_begin = at;
         }
+    }
+
+    // “this” (this): only newer versions of ICU end a line there. A book keeps its lines with each.
+    bool is_between_quote_and_bracket(std::size_t at) const
+    {
+        auto const is = [](char32_t sign, ULineBreak kind) { return u_getIntPropertyValue(static_cast<UChar32>(sign), UCHAR_LINE_BREAK) == kind; };
+        std::size_t behind = at, before = text_.find_last_not_of(' ', at - 1) + 1;
+        return is(next_character(text_, behind), U_LB_OPEN_PUNCTUATION) && before > 0 && is(previous_character(text_, before), U_LB_QUOTATION);
     }
 
     std::uint32_t signs_behind(std::uint32_t at) const

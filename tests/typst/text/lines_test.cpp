@@ -203,6 +203,7 @@ TEST_F(Lines, EndWhereTheyMay)
         { "marks stay with their words in French, typed with ordinary spaces", justified("Il dit : « Bonjour » et partit."), 60, "Il dit :|« Bonjour » et|partit." },
         { "a dash that opens goes with the next word, one that closes with the last", paragraph("—No lo sé —dijo Juan—, señor."), 66, "—No lo sé|—dijo Juan—,|señor." },
         { "also behind a quotation mark", paragraph("Yes: “—and then”"), 50, "Yes:|“—and|then”" },
+        { "a bracket stays with the quotation mark before it", paragraph("one “two” (three)"), 70, "one|“two” (three)" },
         { "a German mark closes where others open", paragraph("»Das habe ich nie –« rief er", german), 84, "»Das habe ich|nie –« rief er" },
         { "and opens where they close", paragraph("Sagte »—und dann«", german), 42, "Sagte|»—und|dann«" },
         { "Hebrew marks that close stay with their words", paragraph("לאן את הולכת?״ שאל דוד"), 56, "לאן את|הולכת?״ שאל|דוד" },
