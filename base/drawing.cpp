@@ -1,8 +1,10 @@
+#include "base/base64.hpp"
 #include "base/drawing/drawer.hpp"
 #include "base/drawing/faces.hpp"
 #include "base/drawing/plain.hpp"
 #include "base/drawing/styles.hpp"
 #include "base/drawing/words.hpp"
+#include "base/number.hpp"
 #include "base/owned.hpp"
 #include "base/pdf_pages.hpp"
 #include "base/text.hpp"
@@ -10,6 +12,7 @@
 #include <algorithm>
 #include <cairo-pdf.h>
 #include <cairo-svg.h>
+#include <cairo-tee.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
 #include <poppler.h>
@@ -272,17 +275,32 @@ bool begins_as_svg(std::string_view text)
 
 DrawingShape shape_of(OpenDrawing const& drawing) { return { drawing.size, drawing.svg != nullptr, drawing.faces != nullptr }; }
 
+static Result<std::string> svg_of_pixels(OpenDrawing const& drawing, PixelSize size)
+{
+    auto const png = TRY(write_png(TRY(draw_pixels(drawing, size, std::nullopt, FineLines::AtLeastAPixel)), Packing::Quick));
+    auto const width = shortest_decimal(drawing.size.width), height = shortest_decimal(drawing.size.height);
+    svg::Node picture { "image", {}, { { "width", width }, { "height", height }, { "preserveAspectRatio", "none" }, { "xlink:href", "data:image/png;base64," + encode_base64(png) } } };
+    return svg::write({ "svg", {}, { { "width", width + "pt" }, { "height", height + "pt" }, { "viewBox", "0 0 " + width + " " + height }, { "xmlns", "http://www.w3.org/2000/svg" }, { "xmlns:xlink", "http://www.w3.org/1999/xlink" } }, { std::move(picture) } });
+}
+
 Result<std::string> draw_svg(OpenDrawing const& drawing)
 {
+    constexpr double most_pixels = 2000, pixels_per_point = 300 / points_per_inch;
     if (!is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
     std::string file;
     Canvas canvas(cairo_svg_surface_create_for_stream(append_bytes, &file, drawing.size.width, drawing.size.height));
     cairo_svg_surface_set_document_unit(canvas.get(), CAIRO_SVG_UNIT_PT); // as older versions of cairo do by themselves
+    auto const scale = std::min(pixels_per_point, most_pixels / std::max(drawing.size.width, drawing.size.height));
+    auto const pixels_of = [&](double points) { return static_cast<std::uint32_t>(std::ceil(points * scale)); };
+    cairo_surface_set_fallback_resolution(canvas.get(), scale * points_per_inch, scale * points_per_inch);
     TRY(draw(drawing, canvas.get(), drawing.size));
     cairo_surface_finish(canvas.get());
     if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
         return fail(cairo_status_to_string(status));
+    // cairo 1.18 has no words for a photograph in a drawing. It pieces one together with filters that many programs don't know.
+    if (file.contains("<feImage"))
+        return svg_of_pixels(drawing, { pixels_of(drawing.size.width), pixels_of(drawing.size.height) });
     auto root = TRY(svg::read(file));
     svg::number_ids(root);
     return svg::write(root);
@@ -292,16 +310,13 @@ Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
 {
     if (!is_drawable(size) || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
-    if (drawing.has_uneven_words) { // cairo puts their letters in wrong places, but not when they are lines
-        auto const lines = TRY(open(std::make_shared<std::string const>(TRY(draw_svg(drawing))), nullptr));
-        return draw_pdf(*lines, size);
-    }
-
     std::string file;
     Canvas canvas(cairo_pdf_surface_create_for_stream(append_bytes, &file, size.width, size.height));
     cairo_pdf_surface_restrict_to_version(canvas.get(), CAIRO_PDF_VERSION_1_4);
     cairo_pdf_surface_set_metadata(canvas.get(), CAIRO_PDF_METADATA_CREATE_DATE, "2000-01-01T00:00:00Z"); // else the clock's
-    TRY(draw(drawing, canvas.get(), size, FineLines::AsWideAsTheyAre));
+    // cairo puts the letters of such words in wrong places. Where librsvg sees no PDF, it draws lines in place of letters.
+    Canvas const lines(drawing.has_uneven_words ? cairo_tee_surface_create(canvas.get()) : nullptr);
+    TRY(draw(drawing, lines ? lines.get() : canvas.get(), size, FineLines::AsWideAsTheyAre));
     cairo_surface_finish(canvas.get());
     if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
         return fail(cairo_status_to_string(status));

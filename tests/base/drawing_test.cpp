@@ -197,6 +197,18 @@ TEST(Drawing, BecomesAnSvgThatNeedsNothing)
     EXPECT_EQ(drawing::size(*read(plain).value()), (Size { 72, 36 }));
 }
 
+TEST(Drawing, KeepsItsPhotographs)
+{
+    auto const photograph = "<image width='60' height='40' xlink:href='data:image/jpeg;base64," + encode_base64(files::read("tests/data/pictures/photo.jpg").value()) + "'/>";
+    auto const drawing = read(svg("width='180' height='90'", photograph + "<g transform='translate(70 20)'>" + photograph + "</g><text transform='scale(1.5 1)' x='90' y='30' font-size='20'>HH</text>")).value();
+    auto const view = [](drawing::Drawing const& shown) { return resampled(drawing::to_pixels(shown, { 720, 360 }, drawing::Rgb { 255, 255, 255 }).value(), { 90, 45 }).samples; };
+    auto const plain = drawing::to_plain_svg(*drawing).value(), printed = drawing::to_pdf(*drawing, { 135, 67.5 }).value();
+    EXPECT_FALSE(plain.contains("<filter"));
+    EXPECT_TRUE(printed.contains("/Width 8\n")) << "as sharp as it was";
+    for (auto const& other : { plain, printed })
+        EXPECT_TRUE(std::ranges::equal(view(*drawing), view(*read(other).value()), [](int left, int right) { return std::abs(left - right) <= 40; }));
+}
+
 TEST(Drawing, TakesFacesOfItsOwnBookAlone)
 {
     constexpr char const* installed = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
