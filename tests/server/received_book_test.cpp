@@ -101,7 +101,7 @@ constexpr Received received_books[] = {
      },
         "a.jpg” can't be read. The picture is damaged" },
     { "DrawingThatEndsItsReader", [](auto& book) {
-         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><filter><feConvolveMatrix order="300" kernelMatrix=")" + times(90'000, "1 ") + R"("/></filter></svg>)");
+         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><style>)" + times(100'000, ":not(") + times(100'000, ")") + "{fill: red}</style></svg>");
      },
         "a.svg” can't be read. The file is damaged" },
     { "WholeDiskAsFonts", [](auto& book) { std::filesystem::create_directory_symlink("/", book.folder.write("fonts/a/b", "").parent_path() / "x"); } },
