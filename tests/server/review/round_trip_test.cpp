@@ -331,7 +331,11 @@ TEST_F(RoundTrip, ACopyThatWasCutAboutCanBeTakenAndTakenBack)
         std::mt19937 random(seed);
         auto members = members_of(document());
         auto& body = members["word/document.xml"];
-        auto const some_run = [&] { return body.find("<w:r>", random() % body.rfind("<w:r>")); };
+        auto const some_run = [&] {
+            constexpr std::string_view start = "<w:r>";
+            auto const runs = split(std::string_view(body), start); // behind what stands before the first
+            return static_cast<std::size_t>(runs[1 + random() % (runs.size() - 1)].data() - body.data()) - start.size();
+        };
         for (auto count = 0; count < 12; ++count) {
             auto const start = some_run(), length = body.find("</w:r>", start) + 6 - start;
             auto const run = random() % 4 == 0 ? word::run(" [new] ") : body.substr(start, length);
