@@ -6,10 +6,13 @@
 #include "base/pictures.hpp"
 #include "base/zip.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
 #include "tests/temporary_folder.hpp"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <regex>
+#include <set>
 
 namespace folvane::render::docx {
 namespace {
@@ -18,15 +21,27 @@ using testing::HasSubstr;
 using testing::Not;
 
 struct EditorsCopy {
-    EditorsCopy(TemporaryFolder const& book, std::string_view markdown, std::string_view language)
+    EditorsCopy(TemporaryFolder const& book, std::string_view markdown, std::string_view language, std::span<DocxQuery const> queries = {})
     {
-        ir::Section const section { .id = "one", .blocks = import::markdown::read(markdown) };
-        file = files::read(write_pass_docx({ &section, 1 }, book.path / "copy.docx", book.path, {}, language).value()).value();
+        auto const sections = import::sections::classify(import::markdown::read(markdown), 1, {}, {});
+        file = files::read(write_pass_docx(sections, book.path / "copy.docx", book.path, queries, language).value()).value();
     }
     std::string part(std::string const& name) const { return zip::Reader::open(file).value().read(name, 10'000'000).value(); }
 
     std::string file;
 };
+
+// What the group of the pattern holds, wherever it fits.
+std::vector<std::string> all_in(std::string const& xml, std::string const& pattern)
+{
+    std::regex const regex(pattern);
+    std::vector<std::string> all;
+    for (std::sregex_iterator found(xml.begin(), xml.end(), regex); found != std::sregex_iterator(); ++found)
+        all.push_back((*found)[1]);
+    return all;
+}
+
+std::size_t different(std::vector<std::string> const& all) { return std::set(all.begin(), all.end()).size(); }
 
 }
 
@@ -58,6 +73,41 @@ TEST(EditorsCopy, HoldsDrawingsAsPicturesInTheirOwnShape)
     EXPECT_EQ(picture_info(copy.part("word/media/image1.png")).value().size, (PixelSize { 1600, 400 }));
     EXPECT_EQ(picture_info(copy.part("word/media/image2.png")).value().size, (PixelSize { 1600, 800 }));
     EXPECT_THAT(copy.part("word/document.xml"), testing::AllOf(HasSubstr("cx=\"5486400\" cy=\"1371600\""), HasSubstr("cx=\"5486400\" cy=\"2743200\"")));
+}
+
+// LibreOffice opens a document that breaks them.
+TEST(EditorsCopy, KeepsTheRulesThatWordHasForItsDocuments)
+{
+    // The schema of Word documents orders the properties of a paragraph so. One that is written for the first time takes its place here.
+    constexpr std::string_view order[] = { "pStyle", "pageBreakBefore", "numPr", "ilvl", "numId", "bidi", "spacing", "ind", "jc", "outlineLvl" };
+
+    TemporaryFolder const book;
+    for (auto const* name : { "bell.png", "figures/island.png", "figures/storm.png", "figures/wave.png" })
+        book.write(name, files::read("tests/data/pictures/opaque.png").value());
+    auto const text = files::read("tests/data/chapters/everything.md").value()
+        + "\n# אחרי הסערה\n\n## And after it\n\n![](figures/storm.png)\n\n![](figures/storm.png)\n\n| One |\n|---|\n| a |\n";
+    DocxQuery const query { .about = "lamp", .turns = { { "Ed", "Lit?" }, { "Ann", "Yes." } } };
+    for (auto const* language : { "en", "he" }) {
+        EditorsCopy const copy(book, text, language, { &query, 1 });
+
+        auto const document = copy.part("word/document.xml");
+        for (auto const& properties : all_in(document + copy.part("word/styles.xml") + copy.part("word/numbering.xml"), "<w:pPr>(.*?)</w:pPr>")) {
+            std::vector<std::ptrdiff_t> places;
+            for (auto const& name : all_in(properties, "<w:(\\w+)"))
+                places.push_back(std::ranges::find(order, name) - order);
+            EXPECT_TRUE(std::ranges::is_sorted(places) && std::ranges::count(places, std::ssize(order)) == 0) << properties;
+        }
+        EXPECT_THAT(all_in(all_in(document, "<w:pgMar(.*?)/>").at(0), " w:(\\w+)"), testing::UnorderedElementsAre("top", "right", "bottom", "left", "header", "footer", "gutter"));
+
+        auto const pictures = all_in(document, "<wp:docPr id=\"(\\d+)\"");
+        EXPECT_EQ(pictures.size(), 6u);
+        EXPECT_EQ(different(pictures), pictures.size());
+
+        std::vector<std::size_t> columns;
+        for (auto const& grid : all_in(document, "</w:tblPr>\\s*<w:tblGrid>(.*?)</w:tblGrid>"))
+            columns.push_back(all_in(grid, "(<w:gridCol )").size());
+        EXPECT_THAT(columns, testing::ElementsAre(3, 1));
+    }
 }
 
 }

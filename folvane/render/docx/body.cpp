@@ -19,7 +19,8 @@ constexpr std::string_view other_namespaces = R"( xmlns:r="http://schemas.openxm
                                               R"( xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main")"
                                               R"( xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture")";
 constexpr std::string_view letter_page = R"(<w:sectPr><w:pgSz w:w="12240" w:h="15840"/>)"
-                                         R"(<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr>)";
+                                         R"(<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440")"
+                                         R"( w:header="720" w:footer="720" w:gutter="0"/></w:sectPr>)";
 constexpr char const* new_page = "<w:pageBreakBefore/>";
 
 std::string style(std::string const& id) { return "<w:pStyle w:val=\"" + id + "\"/>"; }
@@ -51,7 +52,7 @@ std::string properties_of(DocxWriter& writer, Paragraph const& paragraph, bool f
     case Role::Picture:
         return aligned("center");
     case Role::Plate:
-        return aligned("center") + new_page;
+        return new_page + aligned("center");
     case Role::Quote:
         return style("Quote");
     case Role::Attribution:
@@ -95,16 +96,21 @@ template <typename Picture> std::string picture_of(DocxWriter& writer, ir::Block
     return picture_run(writer, picture.src, picture.alt);
 }
 
+std::size_t columns_of(ir::Table const& table)
+{
+    auto columns = std::max<std::size_t>(table.header.size(), 1);
+    for (auto const& row : table.rows)
+        columns = std::max(columns, row.size());
+    return columns;
+}
+
 double width_of(Paragraph const& paragraph)
 {
     constexpr double text_width = 6, cell_margins = 0.15;
     auto const* table = std::get_if<ir::Table>(&paragraph.block->kind);
     if (!table || (paragraph.role != Role::Cell && paragraph.role != Role::HeaderCell))
         return text_width;
-    auto columns = std::max<std::size_t>(table->header.size(), 1);
-    for (auto const& row : table->rows)
-        columns = std::max(columns, row.size());
-    return text_width / static_cast<double>(columns) - cell_margins;
+    return text_width / static_cast<double>(columns_of(*table)) - cell_margins;
 }
 
 // Also those beside lines of text, and those with notes behind them.
@@ -188,13 +194,24 @@ std::string write_paragraph(DocxWriter& writer, Paragraph const& paragraph)
     return paragraph_xml(properties, runs);
 }
 
-std::string table_xml(DocxWriter const& writer, TableMark mark, std::string_view so_far)
+std::string table_start(DocxWriter const& writer, ir::Table const& table)
+{
+    auto xml = std::string("<w:tbl><w:tblPr>") + (is_right_to_left(writer.language) ? "<w:bidiVisual/>" : "");
+    xml += R"(<w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/><w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
+           "\n<w:tblGrid>";
+    // Word fits the columns to their words. Other programs may take these widths as they are; left out, they would be zero.
+    constexpr std::size_t text_width = 9360; // in twentieths of a point
+    auto const columns = columns_of(table);
+    for (std::size_t column = 0; column < columns; ++column)
+        xml += "<w:gridCol w:w=\"" + std::to_string(text_width / columns) + "\"/>";
+    return xml + "</w:tblGrid>\n";
+}
+
+std::string table_xml(DocxWriter const& writer, TableMark mark, ir::Block const& table, std::string_view so_far)
 {
     switch (mark) {
     case TableMark::TableStart:
-        return std::string("<w:tbl><w:tblPr>") + (is_right_to_left(writer.language) ? "<w:bidiVisual/>" : "") + R"(<w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/>)"
-                                                                                                                R"(<w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
-                                                                                                                "\n";
+        return table_start(writer, std::get<ir::Table>(table.kind));
     case TableMark::HeadStart:
         return "<w:tr><w:trPr><w:tblHeader/></w:trPr>";
     case TableMark::RowStart:
@@ -215,7 +232,7 @@ std::string write_docx_blocks(DocxWriter& writer, ir::Block const& block)
 {
     std::string xml;
     auto const add_paragraph = [&](Paragraph const& paragraph) { xml += write_paragraph(writer, paragraph); };
-    walk(block, add_paragraph, [&](TableMark mark) { xml += table_xml(writer, mark, xml); });
+    walk(block, add_paragraph, [&](TableMark mark, ir::Block const& table) { xml += table_xml(writer, mark, table, xml); });
     return xml;
 }
 

@@ -11,7 +11,7 @@ using Role = Paragraph::Role;
 
 struct Walk {
     std::function<void(Paragraph)> const& paragraph;
-    std::function<void(TableMark)> const& table_mark;
+    std::function<void(TableMark, ir::Block const&)> const& table_mark;
 
     void add(ir::Block const& block) const
     {
@@ -75,25 +75,25 @@ struct Walk {
 
     void add_table(ir::Table const& table, ir::Block const& block) const
     {
-        table_mark(TableMark::TableStart);
+        table_mark(TableMark::TableStart, block);
         if (!table.header.empty())
             add_row(table.header, Role::HeaderCell, block);
         for (auto const& row : table.rows)
             add_row(row, Role::Cell, block);
-        table_mark(TableMark::TableEnd);
+        table_mark(TableMark::TableEnd, block);
         // Without a paragraph behind it, a table would run into the next one.
         paragraph({ Role::TableCaption, &block, table.caption ? &*table.caption : nullptr, table.caption ? "Table: " : "" });
     }
 
     void add_row(ir::Row const& row, Role role, ir::Block const& table) const
     {
-        table_mark(role == Role::HeaderCell ? TableMark::HeadStart : TableMark::RowStart);
+        table_mark(role == Role::HeaderCell ? TableMark::HeadStart : TableMark::RowStart, table);
         for (auto const& cell : row) {
-            table_mark(TableMark::CellStart);
+            table_mark(TableMark::CellStart, table);
             add_children(cell, role, table);
-            table_mark(TableMark::CellEnd);
+            table_mark(TableMark::CellEnd, table);
         }
-        table_mark(TableMark::RowEnd);
+        table_mark(TableMark::RowEnd, table);
     }
 };
 
@@ -123,7 +123,7 @@ void add_written_text(ir::Inlines const& inlines, ReferenceWords const& words, s
 
 }
 
-void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark)> const& table_mark)
+void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark, ir::Block const&)> const& table_mark)
 {
     Walk { paragraph, table_mark }.add(block);
 }
@@ -132,7 +132,7 @@ std::vector<Paragraph> paragraphs_of(ir::Block const& block)
 {
     std::vector<Paragraph> paragraphs;
     auto const collect = [&](Paragraph paragraph) { paragraphs.push_back(std::move(paragraph)); };
-    walk(block, collect, [](TableMark) {});
+    walk(block, collect, [](TableMark, ir::Block const&) {});
     return paragraphs;
 }
 

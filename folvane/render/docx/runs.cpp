@@ -161,7 +161,7 @@ std::string picture_run(DocxWriter& writer, std::string const& source, std::stri
     auto const scale = std::min(extent.width * inch / width, extent.height * inch / height);
     auto const length = [&](double side) { return std::to_string(std::llround(side * scale)); };
     auto const size = "cx=\"" + length(width) + "\" cy=\"" + length(height) + "\"";
-    auto const number = std::to_string(writer.media.size());
+    auto const number = std::to_string(++writer.shown_pictures);
     auto const names = "id=\"" + number + "\" name=\"Picture " + number + "\" descr=\"" + xml_escape(description) + "\"";
     return R"(<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent )" + size + "/><wp:docPr " + names + "/>"
         + R"(<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic>)"

@@ -15,13 +15,13 @@ struct Style {
 constexpr std::string_view set_off = R"(<w:ind w:left="720" w:right="720" w:firstLine="0"/>)", flush = R"(<w:ind w:firstLine="0"/>)";
 constexpr Style styles[] = {
     { "Normal", "Normal", R"(<w:ind w:firstLine="432"/>)" },
-    { "Heading1", "heading 1", R"(<w:ind w:firstLine="0"/><w:spacing w:before="480" w:after="240"/><w:outlineLvl w:val="0"/>)",
+    { "Heading1", "heading 1", R"(<w:spacing w:before="480" w:after="240"/><w:ind w:firstLine="0"/><w:outlineLvl w:val="0"/>)",
         R"(<w:b/><w:bCs/><w:sz w:val="36"/><w:szCs w:val="36"/>)" },
-    { "Heading2", "heading 2", R"(<w:ind w:firstLine="0"/><w:spacing w:before="240" w:after="120"/><w:outlineLvl w:val="1"/>)",
+    { "Heading2", "heading 2", R"(<w:spacing w:before="240" w:after="120"/><w:ind w:firstLine="0"/><w:outlineLvl w:val="1"/>)",
         R"(<w:i/><w:iCs/><w:sz w:val="28"/><w:szCs w:val="28"/>)" },
     { "Heading3", "heading 3", R"(<w:ind w:firstLine="0"/><w:outlineLvl w:val="2"/>)", "<w:b/><w:bCs/>" },
     { "Quote", "Quote", set_off, "<w:i/><w:iCs/>" },
-    { "FolvaneMessage", "Folvane Message", R"(<w:ind w:left="360" w:firstLine="0"/><w:spacing w:after="60"/>)" },
+    { "FolvaneMessage", "Folvane Message", R"(<w:spacing w:after="60"/><w:ind w:left="360" w:firstLine="0"/>)" },
     { "FolvaneWritten", "Folvane Written Note", set_off, "<w:i/><w:iCs/>" },
     { "ListParagraph", "List Paragraph", R"(<w:ind w:left="720" w:firstLine="0"/>)" },
     { "Caption", "caption", flush, R"(<w:i/><w:iCs/><w:sz w:val="20"/><w:szCs w:val="20"/>)" },

@@ -35,6 +35,7 @@ struct DocxWriter {
     std::string language = {};
     std::map<std::filesystem::path, std::string> small_copies = {}; // of pictures that are larger than a screen, or lie on their side
     std::vector<DocxMedia> media = {};
+    std::size_t shown_pictures = 0; // Word wants a number for each, also where one file is shown again
     std::vector<Hyperlink> hyperlinks = {};
     std::vector<ir::List const*> numbered_lists = {}; // each counts for itself
     std::vector<DocxComment> comments = {};
@@ -56,7 +57,7 @@ enum class TableMark {
     RowEnd,
     TableEnd
 };
-void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark)> const& table_mark);
+void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark, ir::Block const& table)> const& table_mark);
 
 // ---- runs.cpp ----
 
