@@ -107,6 +107,15 @@ TEST(EditorsCopy, KeepsTheRulesThatWordHasForItsDocuments)
         for (auto const& grid : all_in(document, "</w:tblPr>\\s*<w:tblGrid>(.*?)</w:tblGrid>"))
             columns.push_back(all_in(grid, "(<w:gridCol )").size());
         EXPECT_THAT(columns, testing::ElementsAre(3, 1));
+
+        EXPECT_THAT(copy.part("word/settings.xml"), HasSubstr(R"(<w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"));
+        auto const relationships = copy.part("word/_rels/document.xml.rels"), types = copy.part("[Content_Types].xml");
+        auto const ids = all_in(relationships, " Id=\"(\\w+)\"");
+        EXPECT_EQ(different(ids), ids.size());
+        for (std::string const part : { "styles", "numbering", "settings", "comments", "commentsExtended", "commentsIds" }) {
+            EXPECT_THAT(relationships, HasSubstr("/" + part + "\" Target=\"" + part + ".xml\""));
+            EXPECT_THAT(types, HasSubstr("\"/word/" + part + ".xml\" ContentType=\"application/vnd.openxmlformats-officedocument.wordprocessingml." + part + "+xml\""));
+        }
     }
 }
 

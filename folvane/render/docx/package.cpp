@@ -56,6 +56,7 @@ std::string content_types(DocxWriter const& writer)
     add_part("document", "document.main");
     add_part("styles", "styles");
     add_part("numbering", "numbering");
+    add_part("settings", "settings");
     for (auto const& part : comment_parts_of(writer))
         add_part(part.name, part.name);
     return xml + "</Types>\n";
@@ -76,6 +77,7 @@ std::string write_docx_relationships(DocxWriter& writer)
 {
     auto all = relationship("rId1", standard_relationship + "styles", "styles.xml");
     all += relationship("rId2", standard_relationship + "numbering", "numbering.xml");
+    all += relationship("rId3", standard_relationship + "settings", "settings.xml");
     auto const before_comments = all.size();
     for (auto const& part : comment_parts_of(writer))
         all.insert(before_comments, relationship(writer.take_relationship(), part.relationship_type, part.name + ".xml"));
@@ -116,6 +118,7 @@ Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> secti
         { "word/document.xml", std::move(body) },
         { "word/styles.xml", write_docx_styles(writer.language) },
         { "word/numbering.xml", write_docx_numbering(writer.numbered_lists) },
+        { "word/settings.xml", write_docx_settings() },
         { "word/_rels/document.xml.rels", write_docx_relationships(writer) },
     };
     for (auto const& part : comment_parts_of(writer))

@@ -74,4 +74,12 @@ std::string write_docx_numbering(std::vector<ir::List const*> const& numbered_li
     return xml + "</w:numbering>\n";
 }
 
+// Word takes a document without them for one of 2007, when comments had no answers.
+std::string write_docx_settings()
+{
+    return std::string(declaration) + "<w:settings" + std::string(main_namespace)
+        + R"(><w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat></w:settings>)"
+          "\n";
+}
+
 }

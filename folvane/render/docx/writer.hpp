@@ -39,7 +39,7 @@ struct DocxWriter {
     std::vector<Hyperlink> hyperlinks = {};
     std::vector<ir::List const*> numbered_lists = {}; // each counts for itself
     std::vector<DocxComment> comments = {};
-    std::uint64_t next_rel_id = 3; // styles and numbering come first
+    std::uint64_t next_rel_id = 4; // styles, numbering and settings come first
     ReferenceWords reference_words = {};
 
     std::string take_relationship() { return "rId" + std::to_string(next_rel_id++); }
@@ -111,5 +111,6 @@ std::string write_comment_ids(DocxWriter const& writer);
 
 std::string write_docx_styles(std::string const& language);
 std::string write_docx_numbering(std::vector<ir::List const*> const& numbered_lists);
+std::string write_docx_settings();
 
 }
