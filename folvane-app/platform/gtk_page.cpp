@@ -85,8 +85,15 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
 }
 
 // Of the web view's own menu, only what concerns words helps an author. "Reload" or "Open Frame in New Window" do not.
-gboolean decide_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult* place, gpointer)
+gboolean decide_menu(WebKitWebView*, WebKitContextMenu* menu, WebKitHitTestResult* place, gpointer)
 {
+    // Whoever chooses something in these two menus within it has no keyboard in the text afterwards.
+    for (auto at = webkit_context_menu_get_n_items(menu); at-- > 0;) {
+        auto* item = webkit_context_menu_get_item_at_position(menu, at);
+        auto const action = webkit_context_menu_item_get_stock_action(item);
+        if (action == WEBKIT_CONTEXT_MENU_ACTION_FONT_MENU || action == WEBKIT_CONTEXT_MENU_ACTION_UNICODE)
+            webkit_context_menu_remove(menu, item);
+    }
     return !webkit_hit_test_result_context_is_editable(place) && !webkit_hit_test_result_context_is_selection(place);
 }
 

@@ -88,6 +88,16 @@ const marked = (words: string): Step => ({ desktop }) => desktop.copy(words, "UT
 const isMarked = (words: string): Step => ({ desktop }) => until(words, async () => desktop.pasted("primary") === words)
 const pressMiddle = (selector: string): Step => writer => writer.press(selector, "body", "2")
 
+// The last entry is the one for emojis. One with a menu of its own would open no other window, and keep the keyboard.
+const noEmojiAfterAll: Step = async ({ desktop, program }) => {
+  const menu = await desktop.windowAbove(() => program.click("#editor p:last-of-type", "3"))
+  await desktop.windowAbove(() => desktop.pressIn(menu, 0.92))
+  await until("the text alone", async () => {
+    program.press("Escape") // which a window that is still coming up misses
+    return desktop.windows() === 1
+  })
+}
+
 const dropOnTheText = (file: string): Step => async writer => {
   const { desktop, program } = writer
   const manager = await desktop.offerFile(join(process.cwd(), file))
@@ -153,6 +163,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["words that another program has marked, where the middle button is pressed in the text", [atTheEnd, copied, marked(" And on.\n1 < 2."), pressMiddle("#follow-editor"), pressMiddle("#editor p:last-of-type")], { [storm]: files[storm]!.replace("came.", "came. And on.\n\n1 < 2.") }],
   ["words that are marked in the chapter itself, with their note", [async writer => writer.write(storm, `${files[storm]!}\nSo[^1]\n\n[^1]: Or not.\n`), says("has been reopened"), atTheEnd, copied, key("shift+Home"), isMarked("So"), pressMiddle("#editor p:last-of-type")], { [storm]: `${files[storm]!}\nSo[^1]So[^1]\n\n[^1]: Or not.\n` }],
+  ["the menu of the right button", [atTheEnd, noEmojiAfterAll, key("ctrl+End"), type(" And on.")], goesOn],
   ["a row that is dragged out of the window", [atTheEnd, dragOutOfTheWindow(row(calm)), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a word is selected, a row's menu is open, and Delete", [selectedWord, press(".fv-row-more", ".fv-menu"), key("Delete", "BackSpace", "ctrl+x"), key("Escape")], {}],
