@@ -3,6 +3,7 @@
 #include "base/text.hpp"
 #include "folvane-app/platform/dictionaries.hpp"
 #include "folvane-app/platform/gtk_drops.hpp"
+#include "folvane-app/platform/gtk_keys.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
 #include "folvane-app/platform/gtk_page.hpp"
 #include "folvane-app/platform/gtk_turns.hpp"
@@ -175,6 +176,7 @@ Result<void> GtkPlatform::open_window(std::string label, std::string title, std:
         gtk_window_set_child(window, GTK_WIDGET(page));
         hand_dragged_files_to(page, window);
         keep_turns(window, page);
+        keep_keys_from_harm(page);
         // The page has its say first, so pressing the window's button closes nothing yet.
         auto const on_close = +[](GtkWindow* pressed, GtkPlatform* self) -> gboolean {
             self->callbacks_.close_wanted(self->label_of(pressed));

@@ -20,6 +20,8 @@ const type = (words: string): Step => writer => writer.type(words)
 const key = (...names: string[]): Step => async writer => {
   for (const name of names) await writer.key(name)
 }
+// Which the page never hears of.
+const deadKey = (name: string): Step => async ({ program }) => program.press(name)
 const press = (selector: string, brings = "body"): Step => writer => writer.press(selector, brings)
 const all = (...steps: Step[]): Step => async writer => {
   for (const step of steps) await step(writer)
@@ -136,6 +138,7 @@ const busyPage: Step = ({ program }) =>
   })`)
 
 const cases: [why: string, steps: Step[], changed: Files][] = [
+  ["keys with which a text field of the desktop's would open a menu, choose emojis or lose its cursor", [atTheEnd, ...["Menu", "shift+F10", "ctrl+period", "ctrl+semicolon", "ctrl+backslash", "ctrl+shift+a"].flatMap(name => [deadKey(name), type("!")])], { [storm]: files[storm]!.replace("came.", "came.!!!!!!") }],
   ["a letter on a page that the program writes", [atTheEnd, page("titlepage"), type("Dawn")], {}],
   ["Backspace there", [atTheEnd, page("halftitle"), key("BackSpace", "Delete")], {}],
   ["and back in the chapter", [atTheEnd, page("halftitle"), chapter(storm), type(" And on.")], goesOn],
