@@ -101,6 +101,7 @@ int Application::run()
         .menu_chosen = [this](std::string id) { choose_from_menu(id); },
         .close_wanted = [this](std::string window) { in_background("closing a window", [this, window] { close(window); }); },
         .closed = [this](std::string window) { windows_.forget(window); },
+        .ended_from_outside = [this] { in_background("ending the program", [this] { end_without_asking(); }); },
     });
     wait_for_writes();
     return status;
@@ -203,6 +204,24 @@ void Application::close_all()
         if (!close(window))
             return;
     }
+}
+
+// What a page can't save now, it keeps for the next time.
+void Application::end_without_asking()
+{
+    std::set<std::string> closing;
+    for (auto open = platform_.windows(); !open.empty(); open = platform_.windows()) {
+        for (auto const& window : open) {
+            if (!closing.insert(window).second)
+                continue;
+            in_background("closing a window", [this, window] {
+                ask_page(platform_, window, "close");
+                platform_.close_window(window);
+            });
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    platform_.quit(); // there may have been no window yet, and a dialog may be open still
 }
 
 void Application::wait_for_writes() const

@@ -28,6 +28,7 @@ private:
 
     bool close(std::string const& window); // false: it stays open
     void close_all();
+    void end_without_asking();
     void wait_for_writes() const;
 
     Platform& platform_;

@@ -74,6 +74,7 @@ struct Callbacks {
     std::function<void(PageCommand, std::function<void(Result<Json>)> answer)> command;
     std::function<void(std::string id)> menu_chosen; // also "undo", "redo" and "quit"
     std::function<void(std::string window)> close_wanted, closed;
+    std::function<void()> ended_from_outside; // by a shutdown or a terminal, where nobody may be there to answer
 };
 
 class Platform {

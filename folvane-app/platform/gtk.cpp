@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "folvane-app/platform/dictionaries.hpp"
+#include "folvane-app/platform/ending.hpp"
 #include "folvane-app/platform/gtk_drops.hpp"
 #include "folvane-app/platform/gtk_keys.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
@@ -109,6 +110,7 @@ int GtkPlatform::run(Callbacks callbacks)
 
 void GtkPlatform::start()
 {
+    when_ended_from_outside([this] { post([this] { callbacks_.ended_from_outside(); }); });
     // The first window is made a moment later, on another thread's word.
     g_application_hold(G_APPLICATION(application_.get()));
     auto const is_automated = std::ranges::find(arguments_, "--automation") != arguments_.end();
@@ -445,6 +447,7 @@ Result<void> GtkPlatform::show_in_file_manager(Path path)
             return {};
         }
     }
+    let_children_be_ended();
     GError* error = nullptr;
     char* folder = g_filename_to_uri((std::filesystem::is_directory(path) ? path : path.parent_path()).c_str(), nullptr, nullptr);
     auto const opened = g_app_info_launch_default_for_uri(folder, nullptr, &error);

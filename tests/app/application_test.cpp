@@ -3,6 +3,7 @@
 #include "tests/temporary_folder.hpp"
 #include "tests/wait_until.hpp"
 
+#include <atomic>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
@@ -179,6 +180,25 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
     wait_for_jobs();
     EXPECT_EQ(while_saving, "Pepper");
     EXPECT_THAT(program.desktop.windows(), ElementsAre("main"));
+}
+
+TEST(Application, SavesAndAsksNobodyWhenItIsEndedFromOutside)
+{
+    Program program({ "salt" });
+    program.book("pepper", "Pepper");
+    program.desktop.start_again({ "pepper" }, program.folder.path);
+    wait_for_jobs();
+
+    std::atomic<int> saved = 0;
+    program.desktop.page = [&](std::string window, auto) {
+        ++saved;
+        return window == "main" ? Json("what you last wrote has not been saved yet") : Json(true);
+    };
+    program.desktop.end_from_outside();
+    wait_for_jobs();
+    EXPECT_EQ(saved, 2);
+    EXPECT_THAT(program.desktop.questions(), ElementsAre());
+    EXPECT_THAT(program.desktop.windows(), ElementsAre());
 }
 
 TEST(Application, SendsMenuItemsToTheWindowInFront)

@@ -41,6 +41,7 @@ Result<Json> HeadlessPlatform::command(std::string window, std::string name, Jso
 void HeadlessPlatform::start_again(std::vector<std::string> arguments, Path working_folder) { callbacks_.started(std::move(arguments), std::move(working_folder)); }
 void HeadlessPlatform::choose_menu(std::string const& id) { callbacks_.menu_chosen(id); }
 void HeadlessPlatform::press_close(std::string const& window) { callbacks_.close_wanted(window); }
+void HeadlessPlatform::end_from_outside() { callbacks_.ended_from_outside(); }
 
 std::map<std::string, HeadlessPlatform::Window> HeadlessPlatform::shown() const
 {

@@ -27,6 +27,7 @@ public:
     void start_again(std::vector<std::string> arguments, Path working_folder);
     void choose_menu(std::string const& id);
     void press_close(std::string const& window);
+    void end_from_outside();
     std::map<std::string, Window> shown() const;
     bool tick(std::string const& menu_id) const;
     std::vector<std::string> spelling() const;

@@ -6,6 +6,7 @@ import { join } from "node:path"
 import { test } from "node:test"
 import { Author } from "./author.js"
 import { Desktop, Program, pause, until } from "./program.js"
+import { Writer } from "./writer.js"
 
 function copyOfSherlock(desktop: Desktop, name: string): string {
   const book = join(desktop.home, name)
@@ -42,6 +43,34 @@ test("A recent book opens with its title and chapters, keeps what is typed, and 
   desktop.chooseMenu("exit")
   await until("the end of the program", async () => !desktop.isRunning(), 10)
   assert.match(readFileSync(join(book, "manuscript/001-a-scandal-in-bohemia.md"), "utf8"), /Café/)
+})
+
+// A terminal and a shutdown tell the web view's processes, too.
+function endFromOutside(book: string, signal: NodeJS.Signals): void {
+  const [program] = spawnSync("pgrep", ["--oldest", "--full", book]).stdout.toString().split("\n")
+  const processes = spawnSync("pgrep", ["--parent", program!]).stdout.toString().split("\n").filter(Boolean)
+  assert.ok(processes.length > 1)
+  for (const one of [program, ...processes]) process.kill(Number(one), signal)
+}
+
+test("Neither a key nor a signal takes a word away", async t => {
+  const storm = "manuscript/01-storm.md"
+  for (const signal of ["SIGTERM", "SIGHUP", "SIGINT"] as const)
+    await t.test(signal, async t => {
+      const writer = await Writer.sitDown(t, { [storm]: "# The Storm\n\nIt was late.\n" })
+      const { desktop, program } = writer
+      await writer.key("ctrl+End")
+      await writer.key("Home")
+      await writer.type("Nobody came. ")
+      for (const [key, words] of [["F7", "The rain did. "], ["Insert", "So "], ["KP_Insert", "what? "]] as const) {
+        program.press(key)
+        await writer.type(words)
+      }
+      const book = join(desktop.home, "book")
+      endFromOutside(book, signal)
+      await until("the end of the program", async () => !desktop.isRunning())
+      assert.equal(readFileSync(join(book, storm), "utf8").trim(), "# The Storm\n\nNobody came. The rain did. So what? It was late.")
+    })
 })
 
 test("A later start opens its book in the same process, once", async t => {

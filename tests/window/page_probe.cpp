@@ -61,6 +61,7 @@ int main(int argument_count, char** arguments)
         .menu_chosen = [](std::string) {},
         .close_wanted = [](std::string) {},
         .closed = [](std::string) {},
+        .ended_from_outside = [] { std::_Exit(EXIT_FAILURE); },
     });
     std::_Exit(status);
 }
