@@ -84,22 +84,24 @@ export class Author {
     await this.sees("#editor")
   }
 
-  // One of the program's own file dialogs. It overlooks keys until it is ready, and doesn't tell when that is.
+  // One of the program's own file dialogs. It overlooks keys until it is ready, and GTK 4.18 leaves the end of a name that it
+  // proposed behind the letters that were typed. So the path is read there first. Enter comes once: a busy dialog takes it late,
+  // and a second one would answer the page's next question.
   async answersDialog(title: string, path: string): Promise<void> {
     const search = (): { id: string; isGone: boolean } => {
       const { stdout, stderr } = spawnSync("xdotool", ["search", "--onlyvisible", "--name", title], { env: this.desktop.environment })
       return { id: stdout.toString().trim(), isGone: !stdout.length && !stderr.length } // a search stumbles over any window that closes
     }
-    const closesOnEnter = (): Promise<boolean> => {
-      this.program.press("Return")
-      return until("its end", async () => search().isGone, 3).catch(() => false)
-    }
-    const id = await until(`the dialog “${title}”`, async () => search().id)
+    const id = await until(`the dialog “${title}”`, async () => search().id, 180)
     this.desktop.use("mousemove", "--window", id, "400", "5") // without a window manager the keys go where the pointer is
-    await until(`the end of “${title}”`, async () => {
-      this.desktop.use("key", "ctrl+l", "ctrl+a", "type", path)
-      return (await closesOnEnter()) || (await closesOnEnter()) || closesOnEnter()
-    })
+    const standsThere = async (): Promise<boolean> => this.desktop.pasted() === path
+    const typePath = (): Promise<boolean> => {
+      this.desktop.use("key", "ctrl+l", "ctrl+a", "type", "--args", "1", path, "key", "shift+End", "Delete", "ctrl+a", "ctrl+c")
+      return until("it", standsThere, 10).catch(() => false)
+    }
+    await until(`“${path}” in “${title}”`, typePath, 180)
+    this.program.press("Return")
+    await until(`the end of “${title}”`, async () => search().isGone, 180)
   }
 
   // A dialog that the page asks for never opens under a driver, which hands the file over itself.
