@@ -167,7 +167,7 @@ private:
         around.scale *= scale_of(value_of(styles, "transform"));
         if (value_of(styles, "vector-effect") == "non-scaling-stroke" && around.scale > 0) {
             set_style(node, "stroke-width", shortest_decimal(length_in_units(around.stroke_width).value_or(1) / around.scale));
-            set_style(node, "vector-effect", "none"); // of which browsers and newer versions of librsvg know
+            set_style(node, "vector-effect", "none !important"); // of which browsers and newer versions of librsvg know
         }
         if (node.name == "image")
             rewrite_picture(node);
@@ -188,7 +188,7 @@ private:
     {
         around.baseline = value_of(styles, "dominant-baseline", node.name == "text" && around.baseline.empty() ? value_of(styles, "alignment-baseline") : around.baseline);
         if (styles.contains("dominant-baseline")) // newer versions of librsvg would lower the words once more
-            set_style(node, "dominant-baseline", "auto");
+            set_style(node, "dominant-baseline", "auto !important");
         around.anchor = value_of(styles, "text-anchor", around.anchor);
         around.keeps_white_space = WhiteSpace::is_kept_in(node, around.keeps_white_space);
         if (node.name == "text" || node.name == "textPath" || node.name == "tspan")
