@@ -136,7 +136,7 @@ private:
             auto const at = wide.bytes[boundary];
             auto const forced = text_[at - 1] == '\n' || at == text_.size();
             auto const end = without_spaces(text_, text_[at - 1] == '\n' ? at - 1 : at);
-            if (!forced && is_between_quote_and_bracket(at))
+            if (!forced && language_ != "zh" && is_between_quote_and_bracket(at))
                 continue;
             for (; hyphen != hyphens_.end() && hyphen->at < end; ++hyphen)
                 if (hyphen->at > last_begin)
@@ -151,7 +151,7 @@ private:
         }
     }
 
-    // “this” (this): only newer versions of ICU end a line there. A book keeps its lines with each.
+    // “this” (this): only newer versions of ICU end a line there, save in Chinese, where all do. A book keeps its lines with each.
     bool is_between_quote_and_bracket(std::size_t at) const
     {
         auto const is = [](char32_t sign, ULineBreak kind) { return u_getIntPropertyValue(static_cast<UChar32>(sign), UCHAR_LINE_BREAK) == kind; };

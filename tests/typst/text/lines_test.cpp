@@ -182,6 +182,8 @@ TEST_F(Lines, EndWhereTheyMay)
     russian.language = "ru";
     auto ukrainian = german;
     ukrainian.language = "uk";
+    auto chinese = unknown;
+    chinese.language = "zh";
     struct Case {
         std::string_view why;
         Paragraph paragraph;
@@ -204,6 +206,7 @@ TEST_F(Lines, EndWhereTheyMay)
         { "a dash that opens goes with the next word, one that closes with the last", paragraph("—No lo sé —dijo Juan—, señor."), 66, "—No lo sé|—dijo Juan—,|señor." },
         { "also behind a quotation mark", paragraph("Yes: “—and then”"), 50, "Yes:|“—and|then”" },
         { "a bracket stays with the quotation mark before it", paragraph("one “two” (three)"), 70, "one|“two” (three)" },
+        { "but not in Chinese", paragraph("one “two” (three)", chinese), 70, "one “two”|(three)" },
         { "a German mark closes where others open", paragraph("»Das habe ich nie –« rief er", german), 84, "»Das habe ich|nie –« rief er" },
         { "and opens where they close", paragraph("Sagte »—und dann«", german), 42, "Sagte|»—und|dann«" },
         { "Hebrew marks that close stay with their words", paragraph("לאן את הולכת?״ שאל דוד"), 56, "לאן את|הולכת?״ שאל|דוד" },
