@@ -53,10 +53,13 @@ export class Author {
 
   async presses(words: string, selector = "button"): Promise<void> {
     const outcome = (): Promise<string> => this.program.run("return window.aim?.outcome ?? 'hit'") // a new page: the press led there
+    let isAway = false
     await this.waitsFor(`a press on “${words}” (${selector})`, async () => {
+      if (isAway && (await outcome().catch(() => "")) === "hit") return true // it was late, and what it met may be gone
       const place = await this.program.run<string[] | null>(takeAim, selector, words)
       if (!place) return false
       this.desktop.use("mousemove", ...place, "click", "1")
+      isAway = true
       return (await until("its arrival", outcome, 10).catch(() => "lost")) === "hit"
     })
   }
