@@ -1,7 +1,7 @@
 // The ebook beside the text, and the book as one page.
 import assert from "node:assert/strict"
 import { execFileSync } from "node:child_process"
-import { readFileSync, writeFileSync } from "node:fs"
+import { readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
@@ -145,4 +145,50 @@ test("the page as a file shows its pictures, leads to its sections and remembers
   }
   await page.reload()
   assert.equal(await style("#vp-device", "width"), "640px")
+})
+
+test("on a phone the ebook's words are all on the page, its ornaments in the middle, and its cover is seen", async t => {
+  const entries = "Lee, Ann. *Tides*. https://example.org/reports/from_the_outer_islands/2019/may/1[^a]\n\nלוי, חנה. *גאות*.\n\n***\n\n- Ek, Bo. *Boats*.\n\n[^a]: Out of print.\n"
+  const { page, folder } = await openBook(t, {
+    files: {
+      "cover.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="600"><rect width="400" height="600"/></svg>',
+      "manuscript/01.md": `# Donaudampfschifffahrtsgesellschaftskapitäne\n\n${entries}`,
+      "manuscript/02.md": `# Bibliography {.bibliography}\n\n${entries}`,
+      "manuscript/03.md": `# Copyright {.copyright}\n\n${entries}`,
+    },
+  })
+  for (const language of ["de", "he"]) {
+    writeFileSync(join(folder, "book.toml"), `[book]\ntitle = "Tides"\nlanguage = "${language}"\ncover = "cover.svg"\n`)
+    const book = join(folder, language)
+    execFileSync(join(process.env["FOLVANE_BUILD"]!, "tools/render_book"), [folder, "--style", "athenaeum", "--epub", `${book}.epub`])
+    execFileSync("unzip", ["-q", `${book}.epub`, "-d", book])
+
+    const texts = join(book, "OEBPS/text")
+    await page.setViewportSize({ width: 360, height: 640 })
+    for (const name of readdirSync(texts)) {
+      await page.goto(`file://${join(texts, name)}`)
+      const misplaced = await page.evaluate(() => {
+        const lines = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+        const found: string[] = []
+        for (const range = new Range(); lines.nextNode(); ) {
+          range.selectNodeContents(lines.currentNode)
+          if ([...range.getClientRects()].some(({ left, right }) => left < -1 || right > innerWidth + 1)) found.push(range.toString())
+        }
+        for (const ornament of document.querySelectorAll(".drawn img")) {
+          const { left, right } = ornament.getBoundingClientRect()
+          if (Math.abs(left + right - innerWidth) > 2) found.push(ornament.parentElement!.className)
+        }
+        return found
+      })
+      assert.deepEqual(misplaced, [], `${language} ${name}`)
+    }
+
+    await page.goto(`file://${join(texts, "000-cover.xhtml")}`)
+    const heightOfCover = async (height: number): Promise<number> => {
+      await page.setViewportSize({ width: 360, height })
+      return page.locator("img").evaluate(picture => picture.getBoundingClientRect().height)
+    }
+    assert.equal(await heightOfCover(300), 300)
+    assert.ok((await heightOfCover(1)) > 300, "a frame that is yet to grow")
+  }
 })

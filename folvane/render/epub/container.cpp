@@ -32,11 +32,14 @@ constexpr std::string_view display_options = R"(<?xml version="1.0" encoding="UT
 </display_options>
 )";
 
+// A reader that scrolls makes the frame as high as what is in it, which is nothing at first. The condition stands
+// apart, as old readers may drop a sheet that has one.
 constexpr std::string_view cover_style = R"(<style>
 html, body, section { margin: 0; padding: 0; height: 100%; }
 body { text-align: center; }
 img { max-width: 100%; max-height: 100%; object-fit: contain; vertical-align: top; }
-</style>)";
+</style>
+<style>@media (max-height: 1px) { section { min-height: 500px; } }</style>)";
 
 // In the order of their numbers: the cover, those above chapters, those in the text.
 std::vector<std::string> picture_sources(ir::Book const& book, Design const& design)
