@@ -61,7 +61,7 @@ test("after an answer by pointer the cards stay where they are, Return takes the
   assert.ok(await writer.program.run<boolean>("return document.getElementById('margin-list').scrollTop > 0"))
   await writer.key("Return")
   await writer.type(" So.")
-  assert.deepEqual(await writer.saved(), { [storm]: chapter(`${lines[0]} So.`, ...lines.with(9, "Boat 9 was dry.").with(10, "Boat 10 was dry.").slice(1)) })
+  assert.deepEqual(await writer.saved(), { [storm]: chapter(`${lines[0]} So.`, ...lines.slice(1).map((line, at) => (at === 8 || at === 9 ? line.replace("wet", "dry") : line))) })
 })
 
 test("a half-written comment and a half-written answer are there when the book is opened again", async t => {

@@ -35,6 +35,9 @@ export function difference(wanted: string[], found: string[]): string {
   return `wanted: ${said(wanted)}; found: ${said(found)}`
 }
 
+// Array.toSpliced, which Debian 12's Node.js lacks.
+const spliced = (lines: Line[], at: number, count: number, ...added: Line[]): Line[] => [...lines.slice(0, at), ...added, ...lines.slice(at + count)]
+
 // A line end is the Enter key.
 export function typed({ lines, cursor: { line, at, selected = 0 } }: Text, words: string): Text {
   const { level, text } = lines[line]!
@@ -43,7 +46,7 @@ export function typed({ lines, cursor: { line, at, selected = 0 } }: Text, words
   const last = added.at(-1)!
   const cursor = { line: line + others.length, at: last.text.length }
   last.text += text.slice(at + selected)
-  return { lines: lines.toSpliced(line, 1, ...added), cursor }
+  return { lines: spliced(lines, line, 1, ...added), cursor }
 }
 
 export const lineWith = ({ lines }: Text, words: string): number => lines.findIndex(({ text }) => text.includes(words))
@@ -55,7 +58,7 @@ export function replaced(known: Text, old: string, now: string): Text {
   const { text, level } = known.lines[place]!
   const { line, at } = known.cursor
   const moves = line === place && at > text.indexOf(old) ? now.length - old.length : 0
-  return { lines: known.lines.with(place, { level, text: text.replace(old, now) }), cursor: { line, at: at + moves } }
+  return { lines: spliced(known.lines, place, 1, { level, text: text.replace(old, now) }), cursor: { line, at: at + moves } }
 }
 
 export const isAtCursor = ({ lines, cursor: { line, at } }: Text, words: string): boolean => {
@@ -64,11 +67,11 @@ export const isAtCursor = ({ lines, cursor: { line, at } }: Text, words: string)
 }
 
 export function withLine({ lines, cursor }: Text, behind: number, text: string): Text {
-  return { lines: lines.toSpliced(behind + 1, 0, { level: 0, text }), cursor: { ...cursor, line: cursor.line + Number(cursor.line > behind) } }
+  return { lines: spliced(lines, behind + 1, 0, { level: 0, text }), cursor: { ...cursor, line: cursor.line + Number(cursor.line > behind) } }
 }
 
 export function withoutLine({ lines, cursor }: Text, place: number): Text {
-  return { lines: lines.toSpliced(place, 1), cursor: { ...cursor, line: cursor.line - Number(cursor.line > place) } }
+  return { lines: spliced(lines, place, 1), cursor: { ...cursor, line: cursor.line - Number(cursor.line > place) } }
 }
 
 // As they are in a file, where one more empty line is a gap between two scenes.

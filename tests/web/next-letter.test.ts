@@ -295,7 +295,7 @@ const joinsTheChapterBefore: Step = async walk => {
   walk.others.set(before, [...written(walk.others.get(before)!), { ...title!, level: 2 }, ...lines])
   await walk.arrivesIn(before)
 }
-const written = (lines: Line[]): Line[] => lines.slice(0, lines.findLastIndex(({ text }) => text.trim()) + 1)
+const written = (lines: Line[]): Line[] => lines.slice(0, Math.max(0, ...lines.map(({ text }, at) => (text.trim() ? at + 1 : 0))))
 
 const looksAway: Step = async ({ hands, does }) => {
   does("goes to another window and comes back")
@@ -419,7 +419,7 @@ async function writesOn(walk: Walk): Promise<void> {
       return !seen.isHeld && seen.lines.some(({ text }) => text.includes(word)) && seen
     })
     const line = lineWith(seen, word)
-    walk.known = { lines: lines.with(line, seen.lines[line]!), cursor: seen.cursor }
+    walk.known = { lines: lines.map((known, at) => (at === line ? seen.lines[line]! : known)), cursor: seen.cursor }
     walk.isVague = false
   }
   walk.takesOver(await walk.sees())
