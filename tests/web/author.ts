@@ -88,8 +88,9 @@ export class Author {
   }
 
   // One of the program's own file dialogs. It overlooks keys until it is ready, and GTK 4.18 leaves the end of a name that it
-  // proposed behind the letters that were typed. So the path is read there first. Enter comes once: a busy dialog takes it late,
-  // and a second one would answer the page's next question.
+  // proposed behind the letters that were typed. So the path is read there first. Enter is overlooked, too, while the dialog looks
+  // for the path, and taken late when it is busy: then a second one would answer the page's next question. What the dialog copies
+  // behind an Enter says that it has heard it.
   async answersDialog(title: string, path: string): Promise<void> {
     const search = (): { id: string; isGone: boolean } => {
       const { stdout, stderr } = spawnSync("xdotool", ["search", "--onlyvisible", "--name", title], { env: this.desktop.environment })
@@ -103,8 +104,12 @@ export class Author {
       return until("it", standsThere, 10).catch(() => false)
     }
     await until(`“${path}” in “${title}”`, typePath, 180)
-    this.program.press("Return")
-    await until(`the end of “${title}”`, async () => search().isGone, 180)
+    await until(`the end of “${title}”`, async () => {
+      await this.desktop.copy("no path", "UTF8_STRING")
+      this.desktop.use("key", "Return", "ctrl+c")
+      await until("an answer", async () => search().isGone || standsThere(), 180)
+      return until("it", async () => search().isGone, 3).catch(() => false)
+    }, 180)
   }
 
   // A dialog that the page asks for never opens under a driver, which hands the file over itself.
