@@ -22,6 +22,7 @@ folvane_find_library(POPPLER poppler-glib)
 folvane_find_library(LCMS lcms2)
 folvane_find_library(DEFLATE libdeflate)
 folvane_find_library(QPDF libqpdf)
+set_property(TARGET PkgConfig::QPDF PROPERTY INTERFACE_COMPILE_OPTIONS) # newer ones set C++20, which is less than we need
 target_compile_definitions(PkgConfig::QPDF INTERFACE POINTERHOLDER_TRANSITION=4) # without qpdf's pointers of old
 folvane_find_library(GIT libgit2)
 folvane_find_library(ZIP libzip)

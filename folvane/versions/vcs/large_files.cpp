@@ -6,6 +6,7 @@
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
+#include <unistd.h>
 
 namespace folvane::vcs {
 
