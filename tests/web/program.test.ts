@@ -73,6 +73,16 @@ test("Neither a key nor a signal takes a word away", async t => {
     })
 })
 
+test("A shutdown waits until the last words are saved", async t => {
+  const storm = "manuscript/01-storm.md"
+  let shutDown!: () => Promise<void>
+  const writer = await Writer.sitDown(t, { [storm]: "# The Storm\n" }, async (_, desktop) => (shutDown = await desktop.manageShutdowns()))
+  await writer.key("ctrl+End")
+  await writer.type("\nNobody came.")
+  await shutDown()
+  assert.equal(readFileSync(join(writer.desktop.home, "book", storm), "utf8").trim(), "# The Storm\n\nNobody came.")
+})
+
 test("A later start opens its book in the same process, once", async t => {
   const desktop = await Desktop.open(t)
   const [first, second] = [copyOfSherlock(desktop, "first"), copyOfSherlock(desktop, "second")]

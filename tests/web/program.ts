@@ -47,7 +47,8 @@ const request = (body: unknown): RequestInit => ({ method: "POST", headers: { "C
 // What several starts of the program share, as on an author's desktop.
 export class Desktop {
   readonly home = mkdtempSync(join(tmpdir(), "folvane-desktop-"))
-  readonly binary = join(process.env["FOLVANE_BUILD"] ?? "", "folvane-app/folvane-app")
+  private readonly build = process.env["FOLVANE_BUILD"] ?? ""
+  readonly binary = join(this.build, "folvane-app/folvane-app")
   environment: NodeJS.ProcessEnv = {}
   private readonly programs: ChildProcess[] = []
 
@@ -78,7 +79,8 @@ export class Desktop {
     // A layout with accents: xdotool lends other ones a key for a moment only, and a busy program may look too late.
     execFileSync("setxkbmap", ["-layout", "us", "-variant", "altgr-intl"], { env: desktop.environment, stdio: "ignore" })
     const bus = desktop.start("dbus-daemon", ["--session", "--nofork", "--print-address=1", `--address=unix:path=${desktop.home}/bus`], ["ignore", "pipe", "ignore"])
-    desktop.environment["DBUS_SESSION_BUS_ADDRESS"] = await firstLine(bus, 1)
+    const address = await firstLine(bus, 1)
+    Object.assign(desktop.environment, { DBUS_SESSION_BUS_ADDRESS: address, DBUS_SYSTEM_BUS_ADDRESS: address })
     return desktop
   }
 
@@ -90,7 +92,7 @@ export class Desktop {
 
   // What a script answers in a window of its own, which closes at once after that.
   async runInProbe(script: string, meanwhile?: (probe: ChildProcess) => Promise<void>): Promise<unknown> {
-    const probe = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/page_probe"), [script], ["pipe", "pipe", "inherit"])
+    const probe = this.start(join(this.build, "tests/page_probe"), [script], ["pipe", "pipe", "inherit"])
     const ended = new Promise(resolve => probe.once("exit", resolve))
     const [answer] = await Promise.all([firstLine(probe, 1), meanwhile?.(probe)])
     await ended
@@ -99,9 +101,22 @@ export class Desktop {
 
   // A file manager in the upper left corner, until it is ended.
   async offerFile(path: string): Promise<ChildProcess> {
-    const manager = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/file_to_drag"), [path], ["ignore", "pipe", "ignore"])
+    const manager = this.start(join(this.build, "tests/file_to_drag"), [path], ["ignore", "pipe", "ignore"])
     await firstLine(manager, 1)
     return manager
+  }
+
+  // Gives what shuts the machine down. That waits first until a program wants to be waited for, and then until it has ended.
+  async manageShutdowns(): Promise<() => Promise<void>> {
+    const manager = this.start(join(this.build, "tests/shutdowns"), [], ["ignore", "pipe", "ignore"])
+    let wish = ""
+    manager.stdout!.on("data", (part: Buffer) => (wish += part.toString()))
+    await until("the manager", async () => this.isOnBus("org.freedesktop.login1"))
+    return async () => {
+      await until("a program that wants to be waited for", async () => wish === "shutdown: delay\n")
+      manager.kill("SIGUSR1")
+      await until("its end", async () => manager.exitCode === 0)
+    }
   }
 
   // What the process of the program's pages holds, in megabytes.
@@ -167,8 +182,12 @@ export class Desktop {
 
   // A running program owns its name on the bus.
   isRunning(): boolean {
+    return this.isOnBus("org.folvane.Folvane")
+  }
+
+  private isOnBus(name: string): boolean {
     const bus = ["--session", "--dest", "org.freedesktop.DBus", "--object-path", "/org/freedesktop/DBus"]
-    const answer = execFileSync("gdbus", ["call", ...bus, "--method", "org.freedesktop.DBus.NameHasOwner", "org.folvane.Folvane"], { env: this.environment })
+    const answer = execFileSync("gdbus", ["call", ...bus, "--method", "org.freedesktop.DBus.NameHasOwner", name], { env: this.environment })
     return answer.toString().includes("true")
   }
 

@@ -24,10 +24,10 @@ export class Writer {
     private readonly folder: string,
   ) {}
 
-  static async sitDown(t: TestContext, files: Files, prepare: (folder: string) => void = () => {}): Promise<Writer> {
+  static async sitDown(t: TestContext, files: Files, prepare: (folder: string, desktop: Desktop) => unknown = () => {}): Promise<Writer> {
     const desktop = await Desktop.open(t)
     const folder = writeBook(join(desktop.home, "book"), files)
-    prepare(folder)
+    await prepare(folder, desktop)
     const writer = new Writer(desktop, await Program.start(desktop, [folder]), folder)
     await writer.isReady()
     return writer
