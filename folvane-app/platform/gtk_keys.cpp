@@ -23,10 +23,19 @@ constexpr struct {
 
 // The locks don't count, and neither does the Shift that a sign needs on this keyboard. A partial match would be the key of
 // another layout: who has a second one may write "v" there.
-gboolean is_harmful(GtkEventControllerKey* keys, guint, guint, GdkModifierType, gpointer)
+bool is_harmful(GdkEvent* event)
+{
+    return std::ranges::any_of(harmful_keys, [&](auto const& row) { return gdk_key_event_matches(event, row.key, GdkModifierType(row.modifiers)) == GDK_KEY_MATCH_EXACT; });
+}
+
+// An input method has a use for some of them: F7 turns the word that is being written into katakana.
+gboolean leave_to_input_method(GtkEventControllerKey* keys, guint, guint, GdkModifierType, WebKitWebView* page)
 {
     auto* event = gtk_event_controller_get_current_event(GTK_EVENT_CONTROLLER(keys));
-    return std::ranges::any_of(harmful_keys, [&](auto const& row) { return gdk_key_event_matches(event, row.key, GdkModifierType(row.modifiers)) == GDK_KEY_MATCH_EXACT; });
+    if (!is_harmful(event))
+        return GDK_EVENT_PROPAGATE;
+    webkit_input_method_context_filter_key_event(webkit_web_view_get_input_method_context(page), event);
+    return GDK_EVENT_STOP;
 }
 
 }
@@ -35,7 +44,7 @@ void keep_keys_from_harm(WebKitWebView* page)
 {
     auto* keys = gtk_event_controller_key_new();
     gtk_event_controller_set_propagation_phase(keys, GTK_PHASE_CAPTURE);
-    g_signal_connect(keys, "key-pressed", G_CALLBACK(is_harmful), nullptr);
+    g_signal_connect(keys, "key-pressed", G_CALLBACK(leave_to_input_method), page);
     gtk_widget_add_controller(GTK_WIDGET(page), keys);
 }
 

@@ -244,3 +244,14 @@ test("what is typed after a press on a find takes its place, and no other's", as
     assert.equal((await writer.saved())[storm]!.replace(/ +/g, " "), text, why)
   }
 })
+
+test("an input method has its keys, and each Enter behind an accepted word begins a paragraph", async t => {
+  const writer = await Writer.sitDown(t, { [storm]: "# The Storm\n" }, (_, desktop) => desktop.writeWithVowels())
+  await all(key("ctrl+End"), key("Return"))(writer)
+  for (const word of ["aoi", "ie", "ue", "oi", "ao", "iie"]) {
+    await all(type(word), deadKey("F7"))(writer)
+    writer.desktop.use("key", "--delay", "100", "Return", "Return") // the first one accepts the word
+  }
+  await all(deadKey("F7"), type("e"), key("Return"))(writer)
+  assert.equal((await writer.saved())[storm], "# The Storm\n\nアオイ\n\nイエ\n\nウエ\n\nオイ\n\nアオ\n\nイイエ\n\nえ\n")
+})

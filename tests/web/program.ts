@@ -106,6 +106,11 @@ export class Desktop {
     return manager
   }
 
+  // A Japanese input method for the programs that start from here on.
+  writeWithVowels(): void {
+    Object.assign(this.environment, { GTK_PATH: join(this.build, "tests/gtk"), GTK_IM_MODULE: "vowels" })
+  }
+
   // Gives what shuts the machine down. That waits first until a program wants to be waited for, and then until it has ended.
   async manageShutdowns(): Promise<() => Promise<void>> {
     const manager = this.start(join(this.build, "tests/shutdowns"), [], ["ignore", "pipe", "ignore"])

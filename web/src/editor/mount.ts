@@ -9,6 +9,7 @@ import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
 import { commands } from "./commands.js"
 import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
+import { hearEveryEnter } from "./every-enter.js"
 import { irToDoc } from "./from-blocks.js"
 import { linesWithGaps } from "./gaps.js"
 import { editorKeys, wayOut } from "./keys.js"
@@ -69,6 +70,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
+  hearEveryEnter(view)
   function takeUp(state: EditorState): void {
     view.updateState(state)
     hasPasted = false

@@ -8,6 +8,7 @@ import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Comm
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
 import { carry, inOneLine } from "./clipboard.js"
+import { hearEveryEnter } from "./every-enter.js"
 import { tidyPasted } from "./pasted.js"
 import { onlyWritable, unwritableKeys } from "./unwritable.js"
 
@@ -135,6 +136,7 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
         mousedown: view => void (chapter.hasFocus() && view.focus()),
       },
     })
+    hearEveryEnter(inner)
     openNotes.set(chapter, inner)
     keepOnScreen(panel, chapter.dom)
   }
